@@ -1,0 +1,120 @@
+/**
+ * The desktop shell: real windows of an installed Chromium-family browser, driven over a pipe.
+ *
+ * How page and host meet: before any code of the page runs, every window has the global `hostIpc` with the
+ * members of `PageChannels`. `hostIpc.invoke(channel, …)` reaches the function given to `Shell.handle`, and
+ * `ShellWindow.send(channel, …)` reaches the listeners of `hostIpc.on`. The shell knows no channel by name;
+ * typed members are built on `hostIpc` by an ordinary module that the page imports first.
+ *
+ * Arguments and replies are plain data: text, numbers, booleans, null, arrays, objects and byte arrays. Bytes
+ * arrive in the page as `Uint8Array` and in the host as `Buffer`, at any depth of the arguments; a reply holds
+ * bytes only as the whole reply. Both directions are fast for many megabytes.
+ */
+
+export interface Rectangle {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** Place and size in screen coordinates; without `x` and `y` the desktop places the window. */
+export interface Bounds {
+  x?: number
+  y?: number
+  width: number
+  height: number
+  isMaximized: boolean
+}
+
+export interface ShellOptions {
+  /** The browser's own files; one running shell at a time may use the folder. */
+  profileDir: string
+  /** The built page, with `index.html` in it. */
+  pageDir: string
+  /** Address of a development server, which then replaces `pageDir`. */
+  devServer?: string
+  contentSecurityPolicy: string
+  /** Place of the first window. */
+  bounds?: Bounds
+  /** Asked when the browser's own verification has refused the certificate at this address. */
+  acceptCertificate(host: string, port: number): boolean | Promise<boolean>
+  /** The browser's program; without it the usual places are searched. */
+  browserPath?: string
+  /** Without windows on a screen, for tests. */
+  headless?: boolean
+  extraArgs?: string[]
+}
+
+export interface Shell {
+  /** Answers a channel, for `invoke` and `send` alike. When `answer` throws, the page's request rejects. */
+  handle(channel: string, answer: (from: ShellWindow, ...args: never[]) => unknown): void
+  on(event: 'all-closed' | 'browser-gone', listener: () => void): void
+  /** The page asked for a new window or followed a link out of the manager. Nothing opens by itself. */
+  on(event: 'open-url', listener: (url: string) => void): void
+  /** Resolves once the page in the new window has loaded. */
+  open(options?: OpenOptions): Promise<ShellWindow>
+  windows(): ShellWindow[]
+  displays(): Promise<Rectangle[]>
+  quit(): Promise<void>
+}
+
+export interface OpenOptions {
+  bounds?: Bounds
+  /** Called before the page's own code runs, so no event of the window is missed. */
+  prepare?(window: ShellWindow): void
+}
+
+export interface ShellWindow {
+  /** Dropped silently when the window has closed. */
+  send(channel: string, ...args: unknown[]): void
+  /** `loaded` comes after every completed load, a reload's too. */
+  on(event: 'loaded' | 'focus' | 'blur' | 'closed', listener: () => void): void
+  on(event: 'key', listener: (key: WindowKey) => void): void
+  /** Place and size when not maximised; still known in `closed`. */
+  bounds(): Bounds
+  setState(state: 'normal' | 'maximized' | 'minimized'): Promise<void>
+  focus(): Promise<void>
+  reload(): Promise<void>
+  openDevTools(): Promise<void>
+  close(): Promise<void>
+  /** The path that the operator chose, or null when the dialog was cancelled. */
+  showSaveDialog(suggestedName: string): Promise<string | null>
+  notify(notification: DesktopNotification, onClick: () => void): Promise<void>
+  /** Runs a function body in the page and returns its plain result. */
+  evaluate(body: string): Promise<unknown>
+}
+
+export type WindowKey = 'F5' | 'F6' | 'Ctrl+R'
+
+export interface DesktopNotification {
+  title: string
+  body: string
+  /** Path of an image file. */
+  icon?: string
+  silent?: boolean
+  /** Stays until the operator closes it. */
+  sticky?: boolean
+}
+
+/** The global `hostIpc` of every window. */
+export interface PageChannels {
+  /** Listeners get the event first, then the message's arguments. */
+  on(channel: string, listener: (event: { channel: string }, ...args: never[]) => void): void
+  off(channel: string, listener: (event: { channel: string }, ...args: never[]) => void): void
+  send(channel: string, ...args: unknown[]): void
+  invoke(channel: string, ...args: unknown[]): Promise<unknown>
+  /**
+   * The same bytes as a file on disk. Uploads of more than about a megabyte need it: the browser copies a
+   * request body that lies in memory several times. Call `release` when the upload has ended.
+   */
+  fileOnDisk(data: Blob): Promise<{ file: File; release(): void }>
+}
+
+/** Encryption with a key that the operating system's keyring keeps; see `openSecrets` in `secrets.ts`. */
+export interface Secrets {
+  /** False where no keyring runs; `encrypt` and `decrypt` reject then. */
+  isAvailable(): Promise<boolean>
+  encrypt(text: string): Promise<Buffer>
+  decrypt(encrypted: Buffer): Promise<string>
+}
