@@ -1,3 +1,4 @@
+import '@/bridge/page'
 import '@/frame/theme.css'
 import { createApp } from 'vue'
 import App from './App.vue'

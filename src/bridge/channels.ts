@@ -1,0 +1,247 @@
+/**
+ * Everything that page and host say to each other, by channel name. Both halves are checked against these
+ * three tables. What crosses is copied: texts, numbers, booleans, null, lists, plain objects, byte arrays.
+ */
+import type { OperatingRegion } from './regions'
+
+/** The page asks, the host answers once. A handler that throws makes the question reject with its message. */
+export interface Requests {
+  info: () => HostInfo
+  /** Rejects when the name does not resolve. */
+  'dns-lookup': (hostName: string) => ResolvedAddress
+  ipdata: (ip: string) => IpData | false
+  /** Rejects when the list exists but can't be read now; then it must not be written either. */
+  'connections:read': () => StoredConnection[]
+  'connections:write': (connections: StoredConnection[]) => void
+  save_file: (data: FileData, suggestedPath: string) => SaveFileReply
+  'make-http-request': (request: HttpProxyRequest) => HttpProxyReply
+  'show-notification': (notification: NotificationRequest) => NotificationReply
+  dzParsePlayerDB: (databaseBase64: string) => PlayersDatabase | false
+
+  'app-settings:get': () => AppSettings
+  'app-settings:set': (changes: AppSettings) => true
+  'app-settings:get-key': <K extends keyof AppSettings>(key: K) => AppSettings[K] | null
+  'app-settings:set-key': <K extends keyof AppSettings>(key: K, value: AppSettings[K]) => true
+  /** Answers once the new window has loaded. */
+  'open-file-viewer': (payload: FileViewerPayload) => void
+
+  'get-operating-regions': () => readonly OperatingRegion[]
+  'set-operating-region': (regionId: string) => OperatingRegionReply
+  'get-content-source': () => string
+  'set-content-source': (hostName: string) => ContentSourceReply
+  'get-geo-country': () => string | null
+  requestModList: (catalogueId: string, useCache: boolean) => WorkshopCatalogEntry[]
+  requestModInfo: (catalogueId: string, modId: string | number) => WorkshopCatalogEntry | null
+  getModInfoCache: (catalogueId: string) => Record<string, WorkshopCatalogEntry> | null
+  /** Milliseconds since 1970. */
+  getModDataTimestamp: (catalogueId: string) => number | null
+  clearModDataCache: (catalogueId: string) => void
+
+  'updater:check-adhoc': () => AdHocUpdateCheckReply
+
+  'prepare-external-edit': (
+    sessionId: string,
+    structure: ExternalEditStructure | null,
+  ) => { basePath: string }
+  'write-external-file': (
+    sessionId: string,
+    relativePath: string,
+    contentBase64: string,
+    options: ExternalFileOptions,
+  ) => Outcome
+  'open-external-edit-session': (sessionId: string) => Outcome
+  'stop-external-edit': (sessionId: string) => { success: true }
+
+  /** Answers once the browser was asked to open. */
+  'oauth/start-flow': () => void
+  'oauth/get-user-info': () => AccountUserInfo
+  'oauth/logout': () => void
+  'oauth/has-tokens': () => boolean
+  'oauth/get-enabled': () => boolean
+}
+
+/** The page tells the host; no answer comes back. */
+export interface PageMessages {
+  enable_dev_functions: () => void
+  'reload-app': () => void
+  check_for_update: () => void
+  download_update: () => void
+  install_update: () => void
+}
+
+/** The host tells a window. */
+export interface HostMessages {
+  /** The host's local date and time, after every load of the main window. */
+  'main-process-message': string
+  toggle_debug: Record<string, never>
+  'file-viewer-init': FileViewerPayload
+  update_event: UpdateEvent
+  'external-edit-changed': ExternalEditChange
+  'oauth-flow-status': OAuthFlowStatus
+  'oauth-tokens-changed': { hasTokens: boolean }
+}
+
+export type Outcome = { success: true } | { success: false; error: string }
+
+export interface HostInfo {
+  /** "win32", "linux", "darwin" and the like. */
+  platform: string
+  version: string
+  isPackaged: boolean
+}
+
+export interface ResolvedAddress {
+  address: string
+  family: number
+}
+
+export interface IpData {
+  as: { string?: string; org?: string; isp?: string }
+  country_code?: string
+}
+
+/** One entry of the saved agent list. */
+export interface SavedConnection {
+  /** The agent label, unique in the list. */
+  name: string
+  /** "ws:" or "wss:", with the path "/ws". */
+  url: string
+  username: string
+  /** Empty when the stored password can't be decrypted; the stored text stays until a new one is set. */
+  password: string
+  displayName: string
+  /** Position in the list. */
+  hierarchy: number
+  autoConnect: boolean
+}
+
+/** A saved entry as it lies in the file: older ones lack the later fields. */
+export type StoredConnection = Pick<SavedConnection, 'name' | 'url' | 'username' | 'password'> &
+  Partial<SavedConnection>
+
+/** A list of numbers holds one byte each. */
+export type FileData = Uint8Array | string | number[]
+
+export type SaveFileReply = Outcome | { success: false; canceled: true }
+
+export interface HttpProxyRequest {
+  hostname: string
+  /** 443 when absent. */
+  port?: number
+  path?: string
+  /** GET when absent. */
+  method?: string
+  headers?: Record<string, string>
+  body?: string | Uint8Array
+}
+
+export interface HttpProxyReply {
+  statusCode: number
+  /** Names in lower case. */
+  headers: Record<string, string | string[] | undefined>
+  body: string
+}
+
+export interface NotificationRequest {
+  /** Not shown: every notification bears the application's name. */
+  title?: string
+  body?: string
+  icon?: string
+  silent?: boolean
+  urgency?: 'low' | 'normal' | 'critical'
+  timeoutType?: 'default' | 'never'
+  /** Show it although the operator is looking at the main window. */
+  ignoreFocus?: boolean
+}
+
+export type NotificationReply =
+  { success: true; shown: true } | { success: true; shown: false; reason: 'Window is focused' }
+
+export interface PlayersDatabase {
+  rows: Record<string, string | number | Uint8Array | null>[]
+}
+
+export interface WindowBounds {
+  x?: number
+  y?: number
+  width?: number
+  height?: number
+  isMaximized?: boolean
+}
+
+/** The host's own settings file. The page keeps its settings in local storage. */
+export interface AppSettings {
+  windowBounds?: WindowBounds
+  operatingRegion?: string | null
+  setupCompleted?: boolean
+}
+
+/** What a file viewer window shows. It signs in with the saved agent's user name and password. */
+export interface FileViewerPayload {
+  agent: string
+  server: string
+  filePath: string
+  /** A plain copy of the server record. */
+  serverData: object
+  connectionString: string
+}
+
+export type OperatingRegionReply =
+  | { success: true; region: Pick<OperatingRegion, 'id' | 'contentSource' | 'updateHost'> }
+  | { success: false; error: string }
+
+export type ContentSourceReply = { success: true; domain: string } | { success: false; error: string }
+
+/** The mod screens know the other fields. */
+export interface WorkshopCatalogEntry {
+  id: string | number
+  [field: string]: unknown
+}
+
+export interface ReleaseInfo {
+  version: string
+  [field: string]: unknown
+}
+
+export type UpdateEvent =
+  | { event: 'querying' }
+  | { event: 'available' | 'none-available' | 'downloaded'; update: ReleaseInfo }
+  | { event: 'progress'; progress: { percent: number } }
+  | { event: 'error'; error: { message: string } }
+
+export type AdHocUpdateCheckReply =
+  | { ok: true; currentVersion: string; isUpdateAvailable: boolean; availableVersion: string | null }
+  | { ok: false; error: string }
+  | { ok: false; skipped: true; reason: string }
+
+/** Paths relative to the session's folder. */
+export interface ExternalEditStructure {
+  dirs: string[]
+  files: string[]
+}
+
+export interface ExternalFileOptions {
+  /** Open it with the program that the desktop has for it. */
+  open?: boolean
+  /** Let the operator choose the program. */
+  openWith?: boolean
+}
+
+export interface ExternalEditChange {
+  sessionId: string
+  /** Separated by "/" on every system. */
+  relativePath: string
+  /** The whole file in Base64. */
+  content: string
+}
+
+export interface AccountUserInfo {
+  account?: unknown
+  [field: string]: unknown
+}
+
+export interface OAuthFlowStatus {
+  status: 'waiting' | 'success' | 'error'
+  /** Only with "error". */
+  message?: string
+}
