@@ -1,0 +1,79 @@
+import { reactive } from 'vue'
+
+export type NotificationType = 'info' | 'success' | 'warning' | 'error'
+
+export interface NotificationEntry {
+  id: number
+  type: NotificationType
+  title: string
+  text: string
+  open: boolean
+  /** In milliseconds; 0 keeps the notification until it is closed. */
+  duration: number
+}
+
+export interface NotificationOptions {
+  type?: string
+  title?: string
+  text?: string
+  duration?: number
+}
+
+const TYPES: Record<string, NotificationType> = {
+  info: 'info',
+  success: 'success',
+  warn: 'warning',
+  warning: 'warning',
+  error: 'error',
+}
+
+export class NotificationService {
+  state = reactive({ notifications: [] as NotificationEntry[] })
+  nextId = 1
+  timers = new Map<number, ReturnType<typeof setTimeout>>()
+
+  notify({ type, title = '', text = '', duration = 4000 }: NotificationOptions) {
+    const id = this.nextId++
+    this.state.notifications.push({ id, type: this.mapType(type), title, text, open: true, duration })
+    if (duration > 0)
+      this.timers.set(
+        id,
+        setTimeout(() => this.remove(id), duration),
+      )
+    return id
+  }
+
+  remove(id: number) {
+    clearTimeout(this.timers.get(id))
+    this.timers.delete(id)
+    const index = this.state.notifications.findIndex(entry => entry.id === id)
+    if (index >= 0) this.state.notifications.splice(index, 1)
+  }
+
+  clear() {
+    for (const timer of this.timers.values()) clearTimeout(timer)
+    this.timers.clear()
+    this.state.notifications.length = 0
+  }
+
+  mapType(type?: string): NotificationType {
+    return (type && TYPES[type]) || 'info'
+  }
+
+  getNotifications() {
+    return this.state.notifications
+  }
+}
+
+/** The one queue of the page; it exists before the application does. */
+export const notificationService = new NotificationService()
+
+/** Tells the operator about an outcome. A title given alone becomes the text of a box without a title line. */
+export function notify({ type = 'info', title, text, ...others }: NotificationOptions) {
+  notificationService.notify({
+    ...others,
+    type,
+    title: title && text && title !== text ? title : '',
+    text: text || title || 'Notification',
+  })
+}
