@@ -1,0 +1,37 @@
+import type { SimulatedAgent } from './agent'
+import { fileActions } from './files'
+import { hostActions } from './hostActions'
+import { serverActions } from './servers'
+import type { Session } from './session'
+
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- what arrives is checked by nobody, as on a real agent
+export type Parameters = Record<string, any>
+
+/** Where a request came from. */
+export interface Call {
+  agent: SimulatedAgent
+  session: Session
+}
+
+/**
+ * How an area teaches the agent its actions: a function for each one that the area's types in
+ * `core/protocol` name. It changes the agent's state and returns the reply, or throws a `Refusal`.
+ */
+export type ActionsOf<Area> = {
+  [Action in keyof Area]: Area[Action] extends { send: infer Send; reply: infer Reply }
+    ? (parameters: NonNullable<Send>, call: Call) => Outcome<Reply> | Promise<Outcome<Reply>>
+    : never
+}
+
+/** An action whose reply says nothing but "ok" may return nothing. */
+type Outcome<Reply> = unknown extends Reply ? object | void : Reply
+
+// Each action has parameters of its own; here they are all one.
+type Act = (parameters: never, call: Call) => object | void | Promise<object | void>
+
+/** Everything that the agent understands. */
+export const actions: Record<string, Act | undefined> = {
+  ...hostActions,
+  ...serverActions,
+  ...fileActions,
+}

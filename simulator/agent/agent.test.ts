@@ -1,0 +1,130 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { type AgentOptions, type SimulatedAgent, startAgent } from './agent'
+
+let agent: SimulatedAgent
+afterEach(() => agent.stop())
+
+/** A bare client, so that the agent is judged by what it sends. */
+async function signIn(options?: AgentOptions, password?: string) {
+  agent = await startAgent(options)
+  const { username } = agent.credentials
+  const socket = new WebSocket(agent.url, ['SMP1.0', username, password ?? agent.credentials.password])
+  const messages: Record<string, unknown>[] = []
+  socket.on('message', data => messages.push(JSON.parse(String(data))))
+  await new Promise((done, fail) => socket.once('open', done).once('error', fail))
+
+  let asked = 0
+  async function ask(action: string, parameters?: object) {
+    const idempotence = `request-${++asked}`
+    socket.send(JSON.stringify({ action, parameters, idempotence }))
+    return vi.waitUntil(() => messages.find(message => message.idempotence === idempotence), { interval: 5 })
+  }
+  return { ask, messages, socket }
+}
+
+it('signs in by subprotocols and repeats action and id in every answer', async () => {
+  const { ask, socket } = await signIn({ user: { permissions: ['server.list'] } })
+  expect(socket.protocol).toBe('SMP1.0')
+  expect(await ask('whoami')).toEqual({
+    action: 'whoami',
+    idempotence: 'request-1',
+    status: 'ok',
+    parameters: { username: 'root', permissions: ['server.list'], server_permissions: {} },
+  })
+  expect(await ask('server_start', { server: 'x' })).toMatchObject({ error: 'permission-denied' })
+  expect(await ask('no_such_action')).toMatchObject({ status: 'error', error: 'unknown-action' })
+  expect(agent.requests.map(request => request.action)).toEqual(['whoami', 'server_start', 'no_such_action'])
+})
+
+it('turns a wrong password away, on the socket and in the credential probe', async () => {
+  await expect(signIn({}, 'wrong')).rejects.toThrow('401')
+  const probe = async (password: string) => {
+    const code = Buffer.from(`root:${password}`).toString('base64')
+    const address = `http://127.0.0.1:${agent.port}/ws`
+    return (await fetch(address, { headers: { Authorization: `Basic ${code}` } })).status
+  }
+  expect(await probe('wrong')).toBe(401)
+  expect(await probe(agent.credentials.password)).toBe(400)
+  agent.blocksSignIn = true
+  expect(await probe(agent.credentials.password)).toBe(429)
+})
+
+it('answers a stop once the server is down, and tells subscribers each step', async () => {
+  const { ask, messages } = await signIn()
+  const server = agent.addServer({ id: 'dayz', state: 'server.running' })
+  await ask('subscribe', { topic: 'dayz' })
+  expect(await ask('server_stop', { server: 'dayz' })).toMatchObject({ status: 'ok' })
+  expect(server.state).toBe('server.stopped')
+
+  const states = messages
+    .map(message => message.parameters as { event?: string; data?: { state?: string } })
+    .filter(event => event?.event === 'server.metrics')
+    .map(event => event.data?.state)
+  expect([...new Set(states)]).toEqual(['server.running', 'server.stopping', 'server.stopped'])
+})
+
+it('calls a shutdown off, and ends one by a kill', async () => {
+  const { ask } = await signIn()
+  const notifications = { shutdown: { timer: 600 } }
+  const server = agent.addServer({ state: 'server.running', record: { game: { notifications } } })
+  const parameters = { server: server.id }
+
+  const first = ask('server_stop', parameters)
+  await agent.received('server_stop')
+  expect(server.record.internal_state).toMatchObject({ busy: true, cancellable: true })
+  await ask('server_stop_cancel', parameters)
+  expect(await first).toMatchObject({ error: 'stop-cancelled' })
+  expect(server.state).toBe('server.running')
+
+  const second = ask('server_stop', parameters)
+  await agent.received('server_stop', 2)
+  server.kill()
+  expect(await second).toMatchObject({ status: 'ok' })
+  expect(server.record.internal_state).toMatchObject({ busy: false })
+})
+
+it('brings a restarted server back by itself', async () => {
+  const { ask } = await signIn()
+  const server = agent.addServer({ state: 'server.running' })
+  const reply = await ask('server_restart', { server: server.id })
+  expect(reply.parameters).toEqual({ restart_at: expect.any(Number) })
+  await expect.poll(() => server.state).toBe('server.stopped')
+  await expect.poll(() => server.state).toBe('server.running')
+})
+
+it('refuses, holds and delays when told to', async () => {
+  const { ask } = await signIn()
+  const server = agent.addServer()
+  const parameters = { server: server.id }
+  agent.refuse('server_start', 'server-locked', 'in use', { times: 1 })
+  expect(await ask('server_start', parameters)).toMatchObject({ error: 'server-locked', details: 'in use' })
+
+  const held = agent.hold('server_start')
+  const answer = ask('server_start', parameters)
+  await agent.received('server_start', 2)
+  expect(server.state).toBe('server.stopped')
+  held.release()
+  expect(await answer).toMatchObject({ status: 'ok' })
+})
+
+it('moves a file through its HTTP side, each token once', async () => {
+  const { ask } = await signIn({ os: 'windows' })
+  const server = agent.addServer({ files: { 'profiles/notes.txt': 'hello' } })
+  const { username, password } = agent.credentials
+  const headers = { Authorization: `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}` }
+  const tokenFor = async (action: string, filepath: string) =>
+    ((await ask(action, { server: server.id, filepath })).parameters as { token: string }).token
+  const post = (path: string, body: BodyInit) =>
+    fetch(`http://127.0.0.1:${agent.port}${path}`, { method: 'POST', headers, body })
+
+  const download = JSON.stringify({ token: await tokenFor('file_download', 'profiles\\notes.txt') })
+  expect(await (await post('/download', download)).text()).toBe('hello')
+  expect((await post('/download', download)).status).toBe(403)
+
+  const form = new FormData()
+  form.append('json', JSON.stringify({ token: await tokenFor('file_upload', 'profiles\\new.txt') }))
+  form.append('file', new Blob(['fresh']), 'new.txt')
+  expect((await post('/upload', form)).status).toBe(200)
+  expect(server.files.text('profiles/new.txt')).toBe('fresh')
+})

@@ -1,0 +1,281 @@
+import { randomUUID } from 'node:crypto'
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { actions, type Parameters } from './actions'
+import { Host, type HostOptions } from './host'
+import { answerHttp } from './http'
+import { Refusal } from './refusal'
+import { checkRight } from './rights'
+import { type ServerOptions, SimulatedServer } from './server'
+import { Session } from './session'
+import { Transfers } from './transfers'
+import { Tricks } from './tricks'
+import { type AgentUser, Users } from './users'
+
+export interface AgentOptions extends HostOptions {
+  /** A free one is taken when it is left out. */
+  port?: number
+  /** Who may sign in; by default an administrator. */
+  user?: Partial<AgentUser>
+  /** How long the steps of a server's life take. */
+  pace?: Partial<Pace>
+  /** How often figures move and are pushed; without it, only when asked. */
+  figuresEveryMs?: number
+}
+
+export interface Pace {
+  startingMs: number
+  stoppingMs: number
+  /** From the end of a restarting server to its next start. */
+  restartPauseMs: number
+  /** Whatever copies, installs or downloads. */
+  workMs: number
+}
+
+export interface LoggedRequest {
+  action: string
+  parameters: Parameters
+  user: string
+}
+
+/**
+ * An agent as the manager meets it: one port for HTTP and sockets, sign-in, state that changes.
+ * What it understands is in the files of its areas; `actions.ts` joins them.
+ */
+export class SimulatedAgent extends Tricks {
+  readonly host: Host
+  readonly users: Users
+  readonly transfers = new Transfers()
+  readonly pace: Pace
+  /** Every request, in the order of arrival. */
+  readonly requests: LoggedRequest[] = []
+  readonly sessions = new Set<Session>()
+  servers: SimulatedServer[] = []
+  port = 0
+  /** How listings name what lies below the folder that was asked for. */
+  listingForm: 'full' | 'bare' | 'wrapped' = 'full'
+  /** What stands behind the agent and is asked through it, by the proxied action. */
+  readonly services: Record<string, () => Record<string, unknown>> = {
+    installation_details: () => ({ installation: { connection: { addr: this.host.publicAddress } } }),
+    universe_status: () => ({ universe_status: { 'steam:indexer': true, 'steam:workshop:dayz': true } }),
+  }
+  /** Turns every sign-in away for a while, as after too many wrong ones. */
+  blocksSignIn = false
+
+  private readonly web: Server
+  private readonly sockets: WebSocketServer
+  private readonly timers = new Set<NodeJS.Timeout>()
+  private readonly waiting = new Set<() => void>()
+
+  constructor(private readonly options: AgentOptions = {}) {
+    super()
+    this.host = new Host(options)
+    this.users = new Users(options.user)
+    this.pace = { startingMs: 50, stoppingMs: 50, restartPauseMs: 50, workMs: 50, ...options.pace }
+    this.sockets = new WebSocketServer({ noServer: true, handleProtocols: () => 'SMP1.0' })
+    this.web = createServer((request, response) => void answerHttp(this, request, response))
+    this.web.on('upgrade', (request, socket, head) => this.welcome(request, socket, head))
+  }
+
+  get url() {
+    return `ws://127.0.0.1:${this.port}/ws`
+  }
+
+  /** The first user, as the manager would save it. */
+  get credentials() {
+    const { name, password } = this.users.first
+    return { username: name, password }
+  }
+
+  async start(): Promise<this> {
+    await this.listen()
+    const { figuresEveryMs } = this.options
+    if (figuresEveryMs) this.repeat(figuresEveryMs, () => this.moveFigures())
+    return this
+  }
+
+  async stop() {
+    for (const timer of this.timers) clearTimeout(timer)
+    this.timers.clear()
+    await this.goAway()
+  }
+
+  /** The host is gone from the network until `comeBack`; its state stays. */
+  async goAway() {
+    this.hangUp()
+    this.web.closeAllConnections()
+    await new Promise(done => this.web.close(done))
+  }
+
+  async comeBack() {
+    await this.listen()
+  }
+
+  /** Breaks every open socket; new ones are welcome. */
+  hangUp() {
+    for (const session of this.sessions) session.hangUp()
+  }
+
+  addServer(options: ServerOptions = {}): SimulatedServer {
+    const server = new SimulatedServer(this, options)
+    this.servers.push(server)
+    return server
+  }
+
+  server(id: unknown): SimulatedServer {
+    const server = this.servers.find(server => server.id === String(id))
+    if (!server) throw new Refusal('unknown-server', `There is no server "${id}"`)
+    return server
+  }
+
+  /** Sends a message that nobody asked for to every session. */
+  push(message: { action: string } & Record<string, unknown>) {
+    for (const session of this.sessions) session.send(message)
+  }
+
+  /** Sends an event of a server to the sessions that subscribed to it. */
+  publish(topic: string, event: string, data: unknown) {
+    for (const session of this.sessions) {
+      if (session.topics.has(topic))
+        session.send({ action: 'subscription_event', parameters: { topic, event, data } })
+    }
+  }
+
+  /** Writes a line to the agent's own console. */
+  log(line: string) {
+    for (const session of this.sessions) {
+      if (session.wantsConsoleOutput) session.send({ action: 'stdout', parameters: { log: line } })
+    }
+  }
+
+  /** The parameters of every request for one action. */
+  requestsFor(action: string): Parameters[] {
+    return this.requests.filter(request => request.action === action).map(request => request.parameters)
+  }
+
+  /** Resolves with the parameters of the first request (or the n-th) for the action, also a past one. */
+  async received(action: string, count = 1, timeoutMs = 10_000): Promise<Parameters> {
+    const deadline = Date.now() + timeoutMs
+    for (;;) {
+      const found = this.requestsFor(action)[count - 1]
+      if (found) return found
+      const leftMs = deadline - Date.now()
+      if (leftMs <= 0) throw new Error(`The agent received no request "${action}" (${count}) in time`)
+      await new Promise<void>(next => {
+        const wake = () => {
+          clearTimeout(timer)
+          this.waiting.delete(wake)
+          next()
+        }
+        const timer = setTimeout(wake, leftMs)
+        this.waiting.add(wake)
+      })
+    }
+  }
+
+  /** Runs `act` later, unless the agent has stopped by then or the returned function was called. */
+  later(delayMs: number, act: () => void): () => void {
+    const timer = setTimeout(() => {
+      this.timers.delete(timer)
+      act()
+    }, delayMs)
+    this.timers.add(timer)
+    return () => {
+      clearTimeout(timer)
+      this.timers.delete(timer)
+    }
+  }
+
+  /** The time that copying, installing and the like take. */
+  work(): Promise<void> {
+    return new Promise(done => this.later(this.pace.workMs, done))
+  }
+
+  /** Moves the figures of the host and its running servers by one step and pushes them. */
+  moveFigures() {
+    this.host.move()
+    this.push({ action: 'agent_health', ...this.host.health() })
+    for (const server of this.servers) server.moveFigures()
+  }
+
+  private repeat(everyMs: number, act: () => void) {
+    this.later(everyMs, () => {
+      act()
+      this.repeat(everyMs, act)
+    })
+  }
+
+  private async listen() {
+    await new Promise<void>((done, fail) => {
+      this.web.once('error', fail)
+      this.web.listen(this.port || this.options.port, '127.0.0.1', () => {
+        this.web.off('error', fail)
+        done()
+      })
+    })
+    this.port = (this.web.address() as AddressInfo).port
+  }
+
+  /** There is no login message: user name and password travel as subprotocols. */
+  private welcome(request: IncomingMessage, socket: Duplex, head: Buffer) {
+    const turnAway = (status: string) => socket.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`)
+    const [protocol, name = '', password = ''] = (request.headers['sec-websocket-protocol'] ?? '')
+      .split(',')
+      .map(value => value.trim())
+    if (new URL(request.url ?? '/', 'http://agent').pathname !== '/ws') return turnAway('404 Not Found')
+    if (protocol !== 'SMP1.0') return turnAway('400 Bad Request')
+    if (this.blocksSignIn) return turnAway('429 Too Many Requests')
+    const user = this.users.signIn(name, password)
+    if (!user) return turnAway('401 Unauthorized')
+
+    this.sockets.handleUpgrade(request, socket, head, webSocket =>
+      this.openSession(webSocket, user, request.socket.remoteAddress ?? ''),
+    )
+  }
+
+  private openSession(socket: WebSocket, user: AgentUser, ip: string) {
+    const session = new Session(randomUUID(), user, ip, socket)
+    this.sessions.add(session)
+    socket.on('close', () => this.sessions.delete(session))
+    socket.on('error', () => session.hangUp())
+    socket.on('message', data => void this.takeMessage(session, String(data)))
+  }
+
+  private async takeMessage(session: Session, text: string) {
+    let request: { action?: unknown; parameters?: Parameters; idempotence?: unknown }
+    try {
+      request = JSON.parse(text)
+    } catch {
+      return session.send({ status: 'error', error: 'invalid-json', details: 'The message is not JSON' })
+    }
+    const action = String(request.action)
+    const parameters = request.parameters ?? {}
+    this.requests.push({ action, parameters, user: session.user.name })
+    for (const wake of [...this.waiting]) wake()
+
+    const answer = await this.answerFor(session, action, parameters)
+    session.send({ action, idempotence: request.idempotence, ...answer })
+  }
+
+  private async answerFor(session: Session, action: string, parameters: Parameters): Promise<object> {
+    try {
+      const reply = await this.play(action, parameters, async () => {
+        const act = actions[action]
+        if (!act) throw new Refusal('unknown-action', `This agent doesn't know "${action}"`)
+        checkRight(this.users.rightsOf(session.user), action, parameters)
+        return (await act(parameters as never, { agent: this, session })) ?? {}
+      })
+      return { status: 'ok', ...reply }
+    } catch (cause) {
+      if (cause instanceof Refusal)
+        return { status: 'error', error: cause.code, details: cause.details, ...cause.more }
+      return { status: 'error', error: 'agent-error', details: (cause as Error).message }
+    }
+  }
+}
+
+export function startAgent(options?: AgentOptions): Promise<SimulatedAgent> {
+  return new SimulatedAgent(options).start()
+}

@@ -1,0 +1,157 @@
+/** A file of a simulated host; a folder has no `bytes`. */
+interface Entry {
+  bytes?: Buffer
+  modified: Date
+}
+
+export type Listing = { [name: string]: Listing | FileFacts | true }
+export interface FileFacts {
+  mimetype: string
+  file_size: number
+  /** Unix seconds. */
+  modified: number
+}
+
+export interface ListingOptions {
+  root?: string
+  /** 1 lists the direct entries only; without it, everything. */
+  levels?: number
+  /** Tell size, kind and time of every file. */
+  expand?: boolean
+  separator?: '/' | '\\'
+  /** Agents differ in how they name what lies below `root`. */
+  form?: 'full' | 'bare' | 'wrapped'
+}
+
+/** The files below one server's folder, kept in memory. Paths use "/" here; both separators are understood. */
+export class FileTree {
+  private entries = new Map<string, Entry>()
+
+  write(path: string, content: string | Buffer, modified = new Date()) {
+    const name = plainPath(path)
+    if (name === '') throw new Error('A file needs a name')
+    this.makeFolder(parentOf(name))
+    this.entries.set(name, { bytes: Buffer.from(content), modified })
+  }
+
+  append(path: string, text: string) {
+    this.write(path, Buffer.concat([this.read(path) ?? Buffer.alloc(0), Buffer.from(text)]))
+  }
+
+  read(path: string): Buffer | undefined {
+    return this.entries.get(plainPath(path))?.bytes
+  }
+
+  text(path: string): string | undefined {
+    return this.read(path)?.toString('utf8')
+  }
+
+  has(path: string) {
+    const name = plainPath(path)
+    return name === '' || this.entries.has(name)
+  }
+
+  isFolder(path: string) {
+    return this.has(path) && this.read(path) === undefined
+  }
+
+  makeFolder(path: string) {
+    const name = plainPath(path)
+    if (name === '' || this.entries.has(name)) return
+    this.makeFolder(parentOf(name))
+    this.entries.set(name, { modified: new Date() })
+  }
+
+  /** Removes a file, or a folder with all that it holds. */
+  remove(path: string): boolean {
+    const paths = this.under(path)
+    for (const name of paths) this.entries.delete(name)
+    return paths.length > 0
+  }
+
+  move(from: string, to: string): boolean {
+    const source = plainPath(from)
+    const target = plainPath(to)
+    if (!this.entries.has(source) || isWithin(target, source)) return source === target
+    const moved = this.under(source).map(name => [name, this.entries.get(name)!] as const)
+    this.remove(source)
+    this.remove(target)
+    this.makeFolder(parentOf(target))
+    for (const [name, entry] of moved) this.entries.set(target + name.slice(source.length), entry)
+    return true
+  }
+
+  /** Every file at or below the path, with "/" between the names. */
+  files(path = ''): string[] {
+    return this.under(path).filter(name => this.entries.get(name)!.bytes)
+  }
+
+  size(path = ''): number {
+    return this.files(path).reduce((sum, name) => sum + this.read(name)!.length, 0)
+  }
+
+  copy(): FileTree {
+    const tree = new FileTree()
+    tree.entries = new Map(this.entries)
+    return tree
+  }
+
+  list(options: ListingOptions = {}): Listing {
+    const { separator = '/', form = 'full' } = options
+    const root = plainPath(options.root ?? '')
+    const spell = (path: string) => {
+      const shown = root !== '' && form !== 'full' ? path.slice(path.lastIndexOf('/') + 1) : path
+      return shown.replaceAll('/', separator)
+    }
+    const listFolder = (folder: string, levelsLeft: number): Listing => {
+      const listing: Listing = {}
+      for (const [path, entry] of this.entries) {
+        if (parentOf(path) !== folder) continue
+        if (!entry.bytes) listing[spell(path)] = levelsLeft > 1 ? listFolder(path, levelsLeft - 1) : {}
+        else listing[spell(path)] = options.expand ? factsOf(path, entry) : true
+      }
+      return listing
+    }
+    const listing = listFolder(root, options.levels ?? Infinity)
+    return root !== '' && form === 'wrapped' ? { [root.replaceAll('/', separator)]: listing } : listing
+  }
+
+  private under(path: string): string[] {
+    const name = plainPath(path)
+    return [...this.entries.keys()].filter(entry => isWithin(entry, name))
+  }
+}
+
+/** One spelling for every path; throws for a path that leaves the folder. */
+export function plainPath(path: string): string {
+  const names = path.split(/[\\/]+/).filter(name => name !== '' && name !== '.')
+  if (names.includes('..')) throw new Error(`The path leaves the server's folder: ${path}`)
+  return names.join('/')
+}
+
+function parentOf(path: string) {
+  return path.slice(0, Math.max(0, path.lastIndexOf('/')))
+}
+
+function isWithin(path: string, folder: string) {
+  return folder === '' || path === folder || path.startsWith(`${folder}/`)
+}
+
+const mimetypes: Record<string, string> = {
+  cfg: 'text/plain',
+  json: 'application/json',
+  log: 'text/plain',
+  png: 'image/png',
+  txt: 'text/plain',
+  xml: 'text/xml',
+  zip: 'application/zip',
+}
+
+function factsOf(path: string, entry: Entry): FileFacts {
+  const ending = path.slice(path.lastIndexOf('.') + 1).toLowerCase()
+  return {
+    mimetype: mimetypes[ending] ?? 'application/octet-stream',
+    file_size: entry.bytes!.length,
+    modified: Math.floor(entry.modified.getTime() / 1000),
+  }
+}

@@ -1,0 +1,86 @@
+import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
+
+const GB = 1024 ** 3
+
+export interface HostOptions {
+  /** Of the agent; screens offer more to newer ones. */
+  version?: string
+  os?: 'windows' | 'linux'
+  hostname?: string
+  cores?: number
+  memoryGb?: number
+  diskGb?: number
+}
+
+/** The machine that an agent runs on: what it is, and figures that move. */
+export class Host {
+  version: string
+  readonly os: 'windows' | 'linux'
+  readonly hostname: string
+  /** Address under which players reach the host. */
+  publicAddress = '203.0.113.20'
+  readonly identity = 'c0ffee00-5eed-4a11-8bad-f00dfacade00'
+  readonly cores: number
+  readonly memoryBytes: number
+  readonly diskBytes: number
+  readonly used = { cpu: 18, memory: 0, disk: 0 }
+  readonly moved = { netRead: 8 * GB, netWritten: 21 * GB, diskRead: 96 * GB, diskWritten: 41 * GB }
+  private step = 0
+
+  constructor({ version, os, hostname, cores, memoryGb, diskGb }: HostOptions) {
+    this.version = version ?? '1.1.60'
+    this.os = os ?? 'linux'
+    this.hostname = hostname ?? 'game-host'
+    this.cores = cores ?? 16
+    this.memoryBytes = (memoryGb ?? 64) * GB
+    this.diskBytes = (diskGb ?? 1000) * GB
+    this.used.memory = Math.round(this.memoryBytes * 0.42)
+    this.used.disk = Math.round(this.diskBytes * 0.37)
+  }
+
+  get separator() {
+    return this.os === 'windows' ? '\\' : '/'
+  }
+
+  systemInfo(): Required<SystemInfo> {
+    return {
+      agent: { version: this.version, identity: this.identity },
+      cpu: { cores: this.cores, arch: 'amd64' },
+      disk: this.diskBytes,
+      memory: this.memoryBytes,
+      os:
+        this.os === 'windows'
+          ? { family: 'windows', type: 'Microsoft Windows Server 2022 Standard', version: '10.0.20348' }
+          : { family: 'linux', type: 'debian', version: '12.5' },
+      system: { hostname: this.hostname },
+    }
+  }
+
+  health(): AgentHealth {
+    const { netRead, netWritten, diskRead, diskWritten } = this.moved
+    return {
+      agent: { cpu: round(this.used.cpu / 20), memory: 0.6, goroutines: 84 },
+      system: {
+        cpu: round(this.used.cpu),
+        memory: this.used.memory,
+        disk: this.used.disk,
+        io: { net: { r: netRead, w: netWritten }, disk: { r: diskRead, w: diskWritten } },
+      },
+    }
+  }
+
+  move() {
+    this.step++
+    this.used.cpu = 30 + 14 * Math.sin(this.step / 9) + 9 * Math.sin(this.step * 1.7)
+    this.used.memory = Math.round(this.memoryBytes * (0.46 + 0.04 * Math.sin(this.step / 23)))
+    this.used.disk += 3 * 1024 ** 2
+    this.moved.netRead += Math.round(410_000 + 160_000 * Math.sin(this.step / 4))
+    this.moved.netWritten += Math.round(1_900_000 + 600_000 * Math.sin(this.step / 6))
+    this.moved.diskRead += Math.round(2_400_000 + 2_000_000 * Math.sin(this.step / 5))
+    this.moved.diskWritten += Math.round(1_200_000 + 900_000 * Math.sin(this.step / 7))
+  }
+}
+
+function round(percent: number) {
+  return Math.round(percent * 10) / 10
+}

@@ -1,0 +1,297 @@
+import type { ServerRecord, ServerState } from '@/core/protocol/servers'
+import type { SimulatedAgent } from './agent'
+import { FileTree } from './fileTree'
+import { Refusal } from './refusal'
+import { freshRecord } from './serverRecord'
+
+export interface ServerOptions {
+  id?: string
+  /** Key of the game title. */
+  title?: string
+  state?: ServerState
+  /** The name that the operator gave it. */
+  name?: string
+  /** Further fields of the record, laid over the usual ones. */
+  record?: ServerRecord
+  /** The server's folder: path → text. */
+  files?: Record<string, string | Buffer>
+  /** What `server_gameconfig_read` tells. */
+  gameConfig?: Record<string, unknown>
+}
+
+export interface MetricsSample {
+  id: number
+  /** Unix seconds. */
+  date: number
+  cpu_usage: number
+  memory_usage: number
+  io?: ServerRecord['io']
+  a2s?: ServerRecord['a2s']
+  pellmark?: ServerRecord['pellmark']
+}
+
+export interface ServerEvent {
+  id: number
+  /** Unix seconds. */
+  date: number
+  /** Such as "server.started". */
+  event: string
+  server: string
+  /** JSON text, or "". */
+  details: string
+}
+
+/** Ends a countdown before its time. */
+interface Countdown {
+  finish(): void
+  cancel(): void
+}
+
+/** One game server of a simulated agent: its record, its files, and a life that goes on by itself. */
+export class SimulatedServer {
+  record: ServerRecord & { id: string }
+  readonly files = new FileTree()
+  gameConfig: Record<string, unknown>
+  /** Oldest first. */
+  readonly metrics: MetricsSample[] = []
+  /** Newest first. */
+  readonly events: ServerEvent[] = []
+  readonly rconLog: { date: number; direction: 'in' | 'out'; payload: string }[] = []
+  /** A start is refused until the server was killed. */
+  isLocked = false
+
+  private countdown?: Countdown
+  private steps = 0
+
+  constructor(
+    readonly agent: SimulatedAgent,
+    options: ServerOptions,
+  ) {
+    this.record = freshRecord(agent, options)
+    this.gameConfig = options.gameConfig ?? {}
+    for (const [path, content] of Object.entries(options.files ?? {})) this.files.write(path, content)
+  }
+
+  get id() {
+    return this.record.id
+  }
+
+  get state() {
+    return this.record.state
+  }
+
+  get isRunning() {
+    return this.record.state === 'server.running'
+  }
+
+  private get isBusy() {
+    return this.record.internal_state?.busy === true
+  }
+
+  /** Changes the state at once and tells the subscribers. */
+  setState(state: ServerState) {
+    const isUp = state === 'server.running'
+    this.record.state = state
+    this.record.internal_state = { ...this.record.internal_state, rcon_connected: isUp }
+    if (isUp) this.record.runtime_since = goTime(new Date())
+    else Object.assign(this.record, { cpu_usage: 0, memory_usage: 0, a2s: undefined })
+    const event = recordedEvents[state]
+    if (event) this.addEvent(event)
+    this.publishMetrics()
+  }
+
+  start() {
+    if (this.isLocked) throw new Refusal('server-locked', 'Another process holds the server')
+    if (this.isBusy) throw new Refusal('server-busy', 'The agent is working on this server')
+    if (this.isRunning || this.state === 'server.start') return
+    this.setState('server.start')
+    this.agent.later(this.agent.pace.startingMs, () => {
+      if (this.state === 'server.start') this.setState('server.running')
+    })
+  }
+
+  /** Resolves once the server is down. */
+  async stop(action = 'server_stop'): Promise<void> {
+    if (this.isBusy) throw new Refusal('server-busy', 'The agent is working on this server')
+    if (!this.isRunning && this.state !== 'server.start')
+      throw new Refusal('server-not-running', 'The server is not running')
+
+    this.record.internal_state = { ...this.record.internal_state, busy: true, action, cancellable: true }
+    this.publishMetrics()
+    if (!(await this.countDown())) {
+      this.becomeIdle()
+      throw new Refusal('stop-cancelled', 'The shutdown was called off')
+    }
+    this.record.internal_state.cancellable = false
+    if (!this.isDown) {
+      this.setState('server.stopping')
+      await this.pause(this.agent.pace.stoppingMs)
+    }
+    if (!this.isDown) this.setState('server.stopped')
+    if (action === 'server_stop') this.becomeIdle()
+  }
+
+  /** Answers with the time of the next start, in Unix seconds, as soon as the restart is accepted. */
+  restart(): number {
+    if (this.isBusy) throw new Refusal('server-busy', 'The agent is working on this server')
+    if (!this.isRunning) {
+      this.start()
+      return unixSeconds(new Date())
+    }
+    const { restartPauseMs, stoppingMs } = this.agent.pace
+    this.stop('server_restart').then(
+      () =>
+        this.agent.later(restartPauseMs, () => {
+          if (this.record.internal_state?.action !== 'server_restart') return // killed meanwhile
+          this.becomeIdle()
+          this.start()
+        }),
+      () => {}, // called off
+    )
+    return Math.ceil((Date.now() + this.warningMs + stoppingMs + restartPauseMs) / 1000)
+  }
+
+  cancelStop() {
+    if (!this.countdown) throw new Refusal('nothing-to-cancel', 'No shutdown can be called off')
+    this.countdown.cancel()
+  }
+
+  /** Ends the process at once and clears what was stuck. */
+  kill() {
+    this.isLocked = false
+    if (!this.isDown) this.setState('server.stopped')
+    else if (this.state !== 'server.created') this.record.state = 'server.stopped'
+    this.countdown?.finish()
+    this.becomeIdle()
+  }
+
+  /** The process ends by itself; a monitored one comes back after its grace period. */
+  crash(state: 'server.crashed' | 'server.exited' = 'server.crashed') {
+    this.setState(state)
+    const { process_monitoring, grace_period = 0 } = this.record.process ?? {}
+    if (!process_monitoring) return
+    this.agent.later(grace_period * 1000, () => {
+      if (this.state === state) this.start()
+    })
+  }
+
+  addEvent(event: string, details: object | '' = '', date = new Date()) {
+    const record: ServerEvent = {
+      id: this.events.length + 1,
+      date: unixSeconds(date),
+      event,
+      server: this.id,
+      details: details && JSON.stringify(details),
+    }
+    this.events.unshift(record)
+    this.agent.publish(this.id, event, record)
+  }
+
+  /** The game says something on its remote console. */
+  say(text: string) {
+    this.rconLog.push({ date: Date.now() / 1000, direction: 'out', payload: text })
+    this.agent.publish(this.id, 'rcon.message', text)
+  }
+
+  /** Moves the figures of a running server by one step, keeps them, and pushes them. */
+  moveFigures(date = new Date()) {
+    if (!this.isRunning) return
+    const step = ++this.steps
+    const phase = [...this.id].reduce((sum, sign) => sum + sign.charCodeAt(0), 0)
+    const wave = (length: number, height: number) => height * Math.sin((step + phase) / length)
+    const seats = this.record.a2s?.players_max ?? 60
+    const players = Math.round(seats * (0.55 + wave(40, 0.3) + wave(7, 0.05)))
+    const disk = this.record.io?.disk
+
+    this.record.cpu_usage = round(32 + wave(30, 12) + wave(3, 4))
+    this.record.memory_usage = round(24 + wave(60, 5))
+    this.record.io = {
+      disk: {
+        r: Number(disk?.r ?? 0) + Math.round(300_000 + wave(5, 200_000)),
+        w: Number(disk?.w ?? 0) + Math.round(120_000 + wave(4, 90_000)),
+        r_count: Number(disk?.r_count ?? 0) + 24,
+        w_count: Number(disk?.w_count ?? 0) + 9,
+      },
+    }
+    this.record.a2s = {
+      ...this.record.a2s,
+      players,
+      players_max: seats,
+      players_queued: players === seats ? 3 : 0,
+      fps: round(58 + wave(9, 6)),
+      fps_avg: round(58 + wave(50, 3)),
+    }
+    this.keepSample(date)
+    this.publishMetrics()
+  }
+
+  /** Tells the subscribers how the server is doing. */
+  publishMetrics() {
+    const { state, internal_state, runtime_since, cpu_usage = 0, memory_usage = 0, io, a2s } = this.record
+    this.agent.publish(this.id, 'server.metrics', {
+      date: unixSeconds(new Date()),
+      ...{ state, internal_state, runtime_since, cpu_usage, memory_usage, io, a2s },
+    })
+  }
+
+  private keepSample(date: Date) {
+    const { cpu_usage = 0, memory_usage = 0, io, a2s, pellmark } = this.record
+    const id = (this.metrics.at(-1)?.id ?? 0) + 1
+    this.metrics.push({ id, date: unixSeconds(date), cpu_usage, memory_usage, io, a2s, pellmark })
+  }
+
+  private get isDown() {
+    return this.state === 'server.stopped' || this.state === 'server.created'
+  }
+
+  private get warningMs() {
+    return (this.record.game?.notifications?.shutdown?.timer ?? 0) * 1000
+  }
+
+  /** Warns the players; false when the shutdown was called off. */
+  private countDown(): Promise<boolean> {
+    return new Promise(done => {
+      const end = (isOver: boolean) => {
+        stopTimer()
+        this.countdown = undefined
+        done(isOver)
+      }
+      const stopTimer = this.agent.later(this.warningMs, () => end(true))
+      this.countdown = { finish: () => end(true), cancel: () => end(false) }
+    })
+  }
+
+  private pause(ms: number) {
+    return new Promise<void>(done => this.agent.later(ms, done))
+  }
+
+  private becomeIdle() {
+    this.record.internal_state = {
+      ...this.record.internal_state,
+      busy: false,
+      action: undefined,
+      cancellable: false,
+    }
+    this.publishMetrics()
+  }
+}
+
+const recordedEvents: Partial<Record<ServerState, string>> = {
+  'server.running': 'server.started',
+  'server.stopped': 'server.stopped',
+  'server.crashed': 'server.crashed',
+  'server.exited': 'server.exited',
+}
+
+/** The way in which agents write a moment: 2024-05-01 10:00:00 +0000 UTC. */
+export function goTime(date: Date) {
+  return `${date.toISOString().slice(0, 19).replace('T', ' ')} +0000 UTC`
+}
+
+export function unixSeconds(date: Date) {
+  return Math.floor(date.getTime() / 1000)
+}
+
+function round(figure: number) {
+  return Math.round(figure * 10) / 10
+}

@@ -1,0 +1,28 @@
+import type { WebSocket } from 'ws'
+import { writeJson } from './json'
+import type { AgentUser } from './users'
+
+/** One signed-in socket. */
+export class Session {
+  readonly topics = new Set<string>()
+  wantsConsoleOutput = false
+
+  constructor(
+    readonly id: string,
+    readonly user: AgentUser,
+    readonly ip: string,
+    private socket: WebSocket,
+  ) {}
+
+  send(message: object) {
+    if (this.socket.readyState === this.socket.OPEN) this.socket.send(writeJson(message))
+  }
+
+  sendText(text: string) {
+    this.socket.send(text)
+  }
+
+  hangUp() {
+    this.socket.terminate()
+  }
+}
