@@ -1,0 +1,110 @@
+/**
+ * Browser mode: the page runs without a host and does for itself what it can. Installed under the same
+ * names as the bridge's own objects, so callers need not know.
+ */
+import type { HttpProxyRequest, WorkshopCatalogEntry } from './channels'
+import type { HostFunctions, HostWeb } from './page'
+import { ALLOWED_CONTENT_SOURCES, defaultOperatingRegion } from './regions'
+
+interface Catalogue {
+  list: WorkshopCatalogEntry[]
+  /** Built at the first look-up after a fetch. */
+  index?: Record<string, WorkshopCatalogEntry>
+  /** Milliseconds since 1970. */
+  fetchedAt: number
+}
+
+/** Addresses that only the page's settings know. */
+export interface FallbackAddresses {
+  /** Answers with the caller's `country`. */
+  countryEcho: string
+  /** "https://" and the host, unless a test puts a stand-in there. */
+  contentOrigin(hostName: string): string
+}
+
+const STORED_SETTINGS = 'velmora_manager_settings'
+
+function storedContentSource() {
+  try {
+    const source = JSON.parse(localStorage.getItem(STORED_SETTINGS) ?? '{}')?.advanced?.contentSource
+    if (ALLOWED_CONTENT_SOURCES.includes(source)) return source as string
+  } catch {
+    // damaged settings are the settings store's to mend
+  }
+  return defaultOperatingRegion.contentSource
+}
+
+function createHostFunctions(addresses: FallbackAddresses): HostFunctions {
+  const catalogues = new Map<string, Catalogue>()
+  let contentSource = storedContentSource()
+
+  async function requestModList(id: string, useCache = true) {
+    const cached = catalogues.get(id)
+    if (useCache && cached) return cached.list
+    try {
+      const url = `${addresses.contentOrigin(contentSource)}/workshop/${encodeURIComponent(id)}.json`
+      const response = await fetch(url, { credentials: 'omit', cache: 'no-cache' })
+      if (!response.ok) return []
+      const body: unknown = await response.json()
+      const list = Array.isArray(body) ? (body as WorkshopCatalogEntry[]) : []
+      catalogues.set(id, { list, fetchedAt: Date.now() })
+      return list
+    } catch (cause) {
+      console.warn('[web] Mod list fetch failed:', cause)
+      return []
+    }
+  }
+
+  async function getModInfoCache(id: string) {
+    if (!catalogues.has(id)) await requestModList(id, false)
+    const catalogue = catalogues.get(id)
+    if (!catalogue) return {}
+    catalogue.index ??= Object.fromEntries(
+      catalogue.list.filter(entry => entry?.id !== undefined).map(entry => [entry.id, entry]),
+    )
+    return catalogue.index
+  }
+
+  return {
+    requestModList,
+    getModInfoCache,
+    requestModInfo: async (id, modId) => (await getModInfoCache(id))[modId] ?? null,
+    getModDataTimestamp: async id => catalogues.get(id)?.fetchedAt ?? null,
+    clearModDataCache: async id => {
+      catalogues.delete(id)
+      return true
+    },
+    getContentSource: async () => contentSource,
+    async setContentSource(hostName) {
+      if (!ALLOWED_CONTENT_SOURCES.includes(hostName)) return { success: false, error: 'Invalid domain' }
+      contentSource = hostName
+      return { success: true, domain: hostName }
+    },
+    async getGeoCountry() {
+      try {
+        const response = await fetch(addresses.countryEcho, { credentials: 'omit' })
+        return response.ok ? ((await response.json())?.country ?? null) : null
+      } catch {
+        return null
+      }
+    },
+    setOperatingRegion: async () => ({ success: true }),
+    getOperatingRegions: async () => [],
+    ipdata: async () => null,
+  }
+}
+
+const hostWeb: HostWeb = {
+  async fetch({ hostname, path = '/', method = 'GET', headers = {} }: HttpProxyRequest) {
+    const response = await fetch(`https://${hostname}${path}`, { method, headers, credentials: 'omit' })
+    return {
+      statusCode: response.status,
+      headers: Object.fromEntries(response.headers),
+      body: await response.text(),
+    }
+  },
+}
+
+export function installWebFallbacks(addresses: FallbackAddresses) {
+  Object.assign(globalThis, { exfunctions: createHostFunctions(addresses), web: hostWeb })
+}
