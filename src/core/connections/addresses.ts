@@ -1,0 +1,88 @@
+import { isBrowserMode } from '@/core/browserMode'
+import { outsideAddresses } from '@/core/outsideAddresses'
+
+export type HostKind = 'ipv4' | 'ipv6' | 'hostname' | 'unknown'
+
+export type ParsedAgentUrl =
+  | { valid: true; scheme: 'ws' | 'wss'; host: string; port: number; type: HostKind }
+  | { valid: false; error: string }
+
+/** Takes an agent's saved address apart: "ws:" or "wss:", host, port, and always the path "/ws". */
+export function parseAgentUrl(url: string): ParsedAgentUrl {
+  let parsed: URL
+  try {
+    parsed = new URL(url)
+  } catch (cause) {
+    return { valid: false, error: (cause as Error).message }
+  }
+  const { protocol, pathname, hostname } = parsed
+  if (protocol !== 'ws:' && protocol !== 'wss:') {
+    return { valid: false, error: `Invalid protocol: ${protocol}. Must be "ws" or "wss".` }
+  }
+  if (pathname !== '/ws') {
+    return { valid: false, error: `Path must be "/ws". Got "${pathname}" instead.` }
+  }
+  return {
+    valid: true,
+    scheme: protocol === 'wss:' ? 'wss' : 'ws',
+    host: hostname,
+    port: portOf(parsed),
+    type: classifyHost(hostname),
+  }
+}
+
+const isSecure = (url: URL) => url.protocol === 'wss:' || url.protocol === 'https:'
+
+/** `URL` leaves a port out when it is the scheme's own. */
+const portOf = (url: URL) => Number(url.port) || (isSecure(url) ? 443 : 80)
+
+export function classifyHost(host: string): HostKind {
+  const bare = withoutBrackets(host)
+  const parts = bare.split('.')
+  if (parts.length === 4 && parts.every(part => /^\d{1,3}$/.test(part) && Number(part) <= 255)) return 'ipv4'
+  if (bare.includes(':') && /^[\da-f:]+$/i.test(bare)) return 'ipv6'
+  return /^[a-z\d.-]+$/i.test(bare) ? 'hostname' : 'unknown'
+}
+
+/** Addresses write an IPv6 host in square brackets; by itself it has none. */
+export const withoutBrackets = (host: string) => host.replace(/^\[/, '').replace(/\]$/, '')
+
+/** The root of an agent's HTTP side, which shares the port of its socket. */
+export const statusUrlOf = ({ scheme, host, port }: Extract<ParsedAgentUrl, { valid: true }>) =>
+  `${scheme === 'wss' ? 'https' : 'http'}://${host}:${port}`
+
+/** Where to ask for `path` of an agent's HTTP side. In browser mode the gateway passes the question on. */
+export function buildAgentHttpUrl(statusURL: string, path = '/'): string {
+  if (!statusURL) return statusURL
+  const bare = `/${path.replace(/^\//, '').split('?', 1)[0]}`
+  if (!isBrowserMode()) return trimTrailingSlash(statusURL) + (bare === '/' ? '' : bare)
+
+  return gatewayUrl(gatewayHttpBase(), '/http', new URL(statusURL), { path: bare })
+}
+
+/** Where to open an agent's socket. */
+export function buildAgentSocketUrl(url: string): string {
+  return isBrowserMode() && url ? gatewayUrl(gatewaySocketBase(), '/ws', new URL(url)) : url
+}
+
+function gatewayUrl(base: string, endpoint: string, agent: URL, more: Record<string, string> = {}) {
+  const url = new URL(endpoint, base)
+  url.search = new URLSearchParams({
+    host: agent.hostname,
+    port: String(portOf(agent)),
+    tls: isSecure(agent) ? '1' : '0',
+    ...more,
+  }).toString()
+  return url.href
+}
+
+const trimTrailingSlash = (address = '') => address.replace(/\/$/, '')
+
+export const gatewayHttpBase = () =>
+  trimTrailingSlash(outsideAddresses.gateway).replace(/^ws(s?):\/\//, 'http$1://')
+
+export function gatewaySocketBase(): string {
+  const base = trimTrailingSlash(outsideAddresses.gateway)
+  if (/^wss?:\/\//.test(base)) return base
+  return /^https?:\/\//.test(base) ? base.replace(/^http/, 'ws') : `wss://${base}`
+}

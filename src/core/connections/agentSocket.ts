@@ -1,0 +1,119 @@
+import { isBrowserMode } from '@/core/browserMode'
+import { parseExactJson } from '@/core/exactNumbers'
+import type { AgentReply } from '@/core/protocol/envelope'
+import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
+import { buildAgentSocketUrl } from './addresses'
+import { healthOf, signIn, systemInfoOf } from './handshake'
+import { probeAgentStatus } from './probes'
+import { getConnection, websocketStore, type AgentConnection } from './registry'
+import { resetReleasedConnection } from './release'
+import { forgetConnection } from './removal'
+import { answerRequest } from './requests'
+import { forgetRefusedSignIns, noteRefusedSignIn, signInDelayMs } from './signInPatience'
+import { wsBus, type EventBus } from './wsBus'
+
+/** The agent takes its sign-in from the list of subprotocols. */
+export const createAgentSocket = (url: string, username: string, password: string) =>
+  new WebSocket(buildAgentSocketUrl(url), ['SMP1.0', username, password])
+
+/** Makes a socket the connection's own and follows its life. What an earlier socket still says is ignored. */
+export function wireAgentSocket(socket: WebSocket, record: AgentConnection, bus: EventBus = wsBus) {
+  const agentLabel = record.name
+  const isCurrent = () => record.websocket === socket && getConnection(agentLabel) === record
+  let hasOpened = false
+
+  record.websocket = socket
+  record.isConnecting = true
+  record.intentionalRelease = false
+
+  socket.addEventListener('open', () => {
+    if (!isCurrent()) {
+      socket.close()
+      return
+    }
+    hasOpened = true
+    record.isConnected = true
+    record.isAuthenticated = false
+    record.availability = 'connected'
+    bus.emit('connected', agentLabel)
+    void signIn(record, socket)
+  })
+
+  socket.addEventListener('message', event => {
+    if (isCurrent()) dispatchAgentMessage(record, event.data, bus)
+  })
+
+  socket.addEventListener('error', () => {
+    if (isCurrent()) record.reachabilityReason ??= 'network'
+  })
+
+  socket.addEventListener('close', () => {
+    if (!isCurrent()) return
+    if (!hasOpened) void judgeRefusal(record, Date.now())
+    takeClose(record, bus)
+  })
+}
+
+function takeClose(record: AgentConnection, bus: EventBus) {
+  if (record.intentionalRelease && !record.deleteOnDisconnect) {
+    resetReleasedConnection(record)
+    return
+  }
+  record.websocket = undefined
+  record.isConnecting = false
+  record.isConnected = false
+  record.isAuthenticated = false
+  record.availability = 'unavailable'
+  record.installationDetails = undefined
+
+  if (record.deleteOnDisconnect) {
+    void forgetConnection(record)
+    return
+  }
+  if (!record.reachabilityReason || record.reachabilityReason === 'network') {
+    record.reachabilityReason = 'session_rejected'
+  }
+  bus.emit('disconnected', record.name)
+}
+
+/** A browser doesn't say why a socket never opened. An agent that answers over HTTP must have refused the sign-in. */
+async function judgeRefusal({ name, statusURL }: AgentConnection, closedAt: number) {
+  const { ok } = await probeAgentStatus(statusURL)
+  if (ok) noteRefusedSignIn(name, closedAt)
+  else forgetRefusedSignIns(name)
+}
+
+/** Takes in one message: the connection's own facts, the request that waits for it, then everybody on the bus. */
+export function dispatchAgentMessage(record: AgentConnection, text: string, bus: EventBus = wsBus) {
+  record.dataReceived += text.length
+  let message: AgentReply
+  try {
+    message = parseExactJson(text) as AgentReply
+  } catch {
+    return
+  }
+  if (typeof message !== 'object' || message === null) return
+
+  if (message.action === 'agent_health') record.systemHealth = healthOf(message as AgentHealth)
+  else if (message.action === 'system_info') record.systemInfo = systemInfoOf(message as SystemInfo)
+
+  answerRequest(record, message)
+  bus.emit('data', { agent: record.name, data: message })
+}
+
+/** Opens a lost connection again with what is known of it. */
+export function reconnect(agentLabel: string) {
+  const record = getConnection(agentLabel)
+  if (!record || record.isConnecting) return
+  // Browser mode has one connection at a time, that of the agent in view.
+  if (isBrowserMode() && websocketStore.managerStore?.agent !== agentLabel) return
+
+  const delayMs = signInDelayMs(agentLabel)
+  if (delayMs > 0) {
+    setTimeout(reconnect, delayMs, agentLabel)
+    return
+  }
+  wireAgentSocket(createAgentSocket(record.connectionString, record.username, record.password), record)
+}
+
+wsBus.on('reconnect', reconnect)

@@ -1,0 +1,41 @@
+import type { StoredConnection } from '@/bridge/channels'
+import { openPassword, sealPassword } from './passwordSeal'
+
+/** The saved agents of browser mode, in the page's local storage. */
+const KEY = 'websocketConnections'
+
+const SEALED = 'sealed:'
+
+/** Entries as they lie in storage: the passwords encrypted. Those written by earlier versions are plain. */
+function readStored(): StoredConnection[] {
+  const list: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]')
+  return Array.isArray(list) ? list : []
+}
+
+export function readBrowserList(): Promise<StoredConnection[]> {
+  return Promise.all(
+    readStored().map(async entry =>
+      entry.password?.startsWith(SEALED)
+        ? { ...entry, password: await openPassword(entry.password.slice(SEALED.length)) }
+        : entry,
+    ),
+  )
+}
+
+/** A password that couldn't be opened arrives empty; what is stored for it stays until a new one is set. */
+export async function writeBrowserList(list: StoredConnection[]): Promise<void> {
+  const unopened = new Map(
+    readStored()
+      .filter(entry => entry.password?.startsWith(SEALED))
+      .map(entry => [entry.name, entry.password]),
+  )
+  const sealed = await Promise.all(
+    list.map(async entry => ({
+      ...entry,
+      password: entry.password
+        ? SEALED + (await sealPassword(entry.password))
+        : (unopened.get(entry.name) ?? ''),
+    })),
+  )
+  localStorage.setItem(KEY, JSON.stringify(sealed))
+}

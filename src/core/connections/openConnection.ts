@@ -1,0 +1,162 @@
+import { isBrowserMode } from '@/core/browserMode'
+import { parseAgentUrl, statusUrlOf, withoutBrackets, type ParsedAgentUrl } from './addresses'
+import { createAgentSocket, wireAgentSocket } from './agentSocket'
+import { lookUpAddress } from './hostFacts'
+import { classifyNetworkError, probeAgentCredentials } from './probes'
+import {
+  dropConnection,
+  getConnection,
+  newConnection,
+  storeConnection,
+  type AgentConnection,
+} from './registry'
+import { releaseOtherConnections } from './release'
+import { changeSavedConnections, type SavedConnection } from './savedConnections'
+import { wsBus, type EventBus } from './wsBus'
+
+/**
+ * Connects to an agent and saves it; an address that is no agent's does nothing. Resolves once the socket is made, so
+ * `waitUntilReady` comes next. Rejects when the agent can't be saved or the socket can't be made; an agent that was
+ * new is then forgotten again. A connection that is to be replaced has to be closed first.
+ */
+export async function openAgentConnection(
+  bus: EventBus,
+  agentLabel: string,
+  url: string,
+  username: string,
+  password: string,
+): Promise<void> {
+  const address = parseAgentUrl(url)
+  if (!address.valid) return
+
+  const known = getConnection(agentLabel)
+  const record = known ?? newConnection({ name: agentLabel, availability: 'checking' })
+  record.connectionString = url
+  record.username = username || record.username
+  record.password = password || record.password
+  record.deleteOnDisconnect = false
+  takeAddress(record, address)
+  storeConnection(record)
+
+  let isNewEntry = false
+  try {
+    await changeSavedConnections(list => {
+      const entry = list.find(({ name }) => name === agentLabel)
+      isNewEntry = !entry
+      if (entry) updateEntry(entry, { url, username, password })
+      else list.push(newEntry(agentLabel, { url, username, password }, list))
+      record.displayName = entry?.displayName || agentLabel
+    })
+    if (getConnection(agentLabel) !== record) return // removed while it was saved
+
+    if (isBrowserMode()) releaseOtherConnections(agentLabel)
+    const socket = createAgentSocket(url, username, password)
+    record.username = username
+    record.password = password
+    wireAgentSocket(socket, record, bus)
+  } catch (cause) {
+    if (!known) dropConnection(agentLabel)
+    if (isNewEntry) await withdrawEntry(agentLabel)
+    throw cause
+  }
+}
+
+/** Notes where the agent is. A host name is looked up meanwhile, where that is possible. */
+function takeAddress(record: AgentConnection, address: Extract<ParsedAgentUrl, { valid: true }>) {
+  record.port = address.port
+  record.statusURL = statusUrlOf(address)
+  if (address.type === 'hostname') {
+    if (record.hostname !== address.host) record.ip_addr = undefined
+    record.hostname = address.host
+    void lookUpAddress(record)
+  } else {
+    record.hostname = undefined
+    record.ip_addr = withoutBrackets(address.host)
+  }
+}
+
+type Access = Pick<SavedConnection, 'url' | 'username' | 'password'>
+
+function updateEntry(entry: SavedConnection, { url, username, password }: Access) {
+  entry.url = url
+  if (username) entry.username = username
+  if (password) entry.password = password
+}
+
+const newEntry = (name: string, access: Access, list: SavedConnection[]): SavedConnection => ({
+  name,
+  ...access,
+  displayName: name,
+  hierarchy: list.length ? 1 + Math.max(...list.map(entry => entry.hierarchy || 0)) : 0,
+  autoConnect: true,
+})
+
+async function withdrawEntry(agentLabel: string) {
+  try {
+    await changeSavedConnections(list => list.filter(({ name }) => name !== agentLabel))
+  } catch (cause) {
+    console.error('[ws] Failed to remove connection from storage:', cause)
+  }
+}
+
+/**
+ * Connects to a known agent that can be reached; `preflight` asks first whether it accepts the credentials.
+ * False when there is nothing to connect to; why stands in the connection. Never rejects.
+ */
+export async function connectAgent(agentLabel: string, { preflight = false } = {}): Promise<boolean> {
+  const record = getConnection(agentLabel)
+  if (!record) {
+    console.error(`[${agentLabel}] Connection not found in store`)
+    return false
+  }
+  if (record.isConnected || record.isConnecting) return true
+  if (record.availability !== 'available') return false
+
+  record.availability = 'connecting'
+  const { connectionString, statusURL, username, password } = record
+  if (!connectionString || !username || !password) {
+    record.availability = 'error'
+    record.reachabilityReason = 'session_rejected'
+    return false
+  }
+  try {
+    if (preflight) {
+      const { ok, reason } = await probeAgentCredentials(statusURL, username, password)
+      record.authProbeFailed = reason === 'session_rejected' || reason === 'temporarily_blocked'
+      if (!ok) {
+        record.availability = 'error'
+        record.reachabilityReason = reason
+        return false
+      }
+    }
+    await openAgentConnection(wsBus, agentLabel, connectionString, username, password)
+    return true
+  } catch (cause) {
+    console.error(`[${agentLabel}] Failed to establish connection:`, cause)
+    record.availability = 'error'
+    record.reachabilityReason ??= classifyNetworkError(cause)
+    return false
+  }
+}
+
+/** Resolves once the agent is connected and signed in, rejects when that takes too long. */
+export function waitUntilReady(agentLabel: string, timeoutMs = 30_000): Promise<void> {
+  const record = getConnection(agentLabel)
+  const isReady = () => record!.isConnected && record!.isAuthenticated
+
+  return new Promise((resolve, reject) => {
+    if (!record) return reject(new Error(`[${agentLabel}] WebSocket does not exist`))
+    if (isReady()) return resolve()
+
+    const look = setInterval(() => isReady() && end(resolve), 25)
+    const limit = setTimeout(
+      () => end(() => reject(new Error(`[${agentLabel}] WebSocket timed out after ${timeoutMs}ms`))),
+      timeoutMs,
+    )
+    function end(settle: () => void) {
+      clearInterval(look)
+      clearTimeout(limit)
+      settle()
+    }
+  })
+}

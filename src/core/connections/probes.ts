@@ -1,0 +1,114 @@
+import type { AgentStatusDocument } from '@/core/protocol/session'
+import { buildAgentHttpUrl } from './addresses'
+import { lookUpAddress, lookUpIpData } from './hostFacts'
+import { getConnection, type AgentConnection, type ReachabilityReason } from './registry'
+
+export interface StatusProbeResult {
+  ok: boolean
+  reason?: ReachabilityReason
+  /** What the address answered, when that was JSON. */
+  payload?: AgentStatusDocument
+}
+
+export interface CredentialProbeResult {
+  ok: boolean
+  reason?: ReachabilityReason
+  statusCode?: number
+}
+
+/** Asks the address whether an agent is there. Never rejects. */
+export async function probeAgentStatus(statusURL: string, timeoutMs = 5_000): Promise<StatusProbeResult> {
+  if (!statusURL) return { ok: false, reason: 'network' }
+  try {
+    const answer = await get(buildAgentHttpUrl(statusURL), timeoutMs)
+    if (!answer.ok) return { ok: false, reason: 'network' }
+
+    const payload = await answer.json().catch(() => undefined)
+    return isAgentStatusPayload(payload) ? { ok: true, payload } : { ok: false, reason: 'not_agent', payload }
+  } catch (cause) {
+    return { ok: false, reason: classifyNetworkError(cause) }
+  }
+}
+
+/**
+ * Asks an agent whether it accepts the credentials, without opening a connection. Never rejects.
+ */
+export async function probeAgentCredentials(
+  statusURL: string,
+  username: string,
+  password: string,
+  timeoutMs = 5_000,
+): Promise<CredentialProbeResult> {
+  if (!statusURL || !username || !password) return { ok: false, reason: 'session_rejected' }
+  try {
+    const { status } = await get(buildAgentHttpUrl(statusURL, '/ws'), timeoutMs, {
+      Authorization: `Basic ${btoa(`${username}:${password}`)}`,
+    })
+    // Past the sign-in the agent misses the upgrade to a socket, and says so with 400.
+    if (status === 400) return { ok: true, statusCode: status }
+    return {
+      ok: false,
+      reason: status === 429 ? 'temporarily_blocked' : 'session_rejected',
+      statusCode: status,
+    }
+  } catch (cause) {
+    return { ok: false, reason: classifyNetworkError(cause) }
+  }
+}
+
+/** The time limit is for the head of the answer: its body may take longer. */
+async function get(url: string, timeoutMs: number, headers?: Record<string, string>) {
+  const limit = new AbortController()
+  const timer = setTimeout(() => limit.abort(), timeoutMs)
+  try {
+    return await fetch(url, { headers, cache: 'no-store', signal: limit.signal })
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+export function classifyNetworkError(error: unknown): 'timeout' | 'tls' | 'network' {
+  const { name = '', message = '' } = (error ?? {}) as Partial<Error>
+  if (name === 'AbortError' || name === 'TimeoutError' || /aborted|timeout/i.test(message)) return 'timeout'
+  return /ssl|tls|cert/i.test(message) ? 'tls' : 'network'
+}
+
+export function isAgentStatusPayload(document: unknown): document is AgentStatusDocument {
+  const version = (document as AgentStatusDocument | undefined)?.agent?.version
+  return typeof version === 'string' && version !== ''
+}
+
+/**
+ * Finds out whether an agent can be reached and notes in its connection what is learnt. Never rejects.
+ */
+export async function checkAgentAvailability(agentLabel: string): Promise<boolean> {
+  const record = getConnection(agentLabel)
+  if (!record) {
+    console.error(`[${agentLabel}] Connection not found in store`)
+    return false
+  }
+
+  if (!isInUse(record)) record.availability = 'checking'
+  const { ok, reason, payload } = await probeAgentStatus(record.statusURL)
+  record.agentStatus = payload
+
+  if (!ok) {
+    console.warn(`[${agentLabel}] Agent not available: ${reason}`)
+    if (!isInUse(record)) {
+      record.reachabilityReason = reason
+      record.availability = reason === 'not_agent' ? 'unavailable' : 'error'
+    }
+    return false
+  }
+
+  record.lastSeen = Date.now()
+  if (!record.authProbeFailed) record.reachabilityReason = undefined
+  if (!record.ip_addr) await lookUpAddress(record)
+  await lookUpIpData(record)
+  if (!isInUse(record)) record.availability = 'available'
+  return true
+}
+
+/** A connection that has come about meanwhile knows better than a check how the agent is. */
+const isInUse = ({ isConnecting, isConnected, availability }: AgentConnection) =>
+  isConnecting || isConnected || availability === 'connecting'

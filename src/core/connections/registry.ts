@@ -1,0 +1,128 @@
+import { shallowReactive } from 'vue'
+import type { IpData } from '@/bridge/channels'
+import type { AgentHealth, InstallationDetails, SystemInfo } from '@/core/protocol/host'
+import type { AgentStatusDocument } from '@/core/protocol/session'
+
+export type Availability = 'unavailable' | 'checking' | 'available' | 'connecting' | 'connected' | 'error'
+
+/** Why an agent can't be used, as far as it is known. */
+export type ReachabilityReason =
+  'network' | 'timeout' | 'tls' | 'not_agent' | 'session_rejected' | 'temporarily_blocked'
+
+/** The live state of one agent. Screens read it in place and follow every change of a field. */
+export interface AgentConnection {
+  /** The agent label. */
+  readonly name: string
+  displayName: string
+  websocket?: WebSocket
+  /** Of the saved address, or what its host name resolved to. */
+  ip_addr?: string
+  hostname?: string
+  port?: number
+  /** The root of the agent's HTTP side. */
+  statusURL: string
+  /** The saved address. */
+  connectionString: string
+  availability: Availability
+  /** True from the making of a socket until it closes. */
+  isConnecting: boolean
+  isConnected: boolean
+  /** True once the sign-in and the first questions after it are done. */
+  isAuthenticated: boolean
+  username: string
+  password: string
+  /** None before the sign-in. */
+  permissions?: string[]
+  server_permissions?: Record<string, string[]>
+  systemInfo?: SystemInfo
+  systemHealth?: AgentHealth
+  installationDetails?: InstallationDetails
+  reachabilityReason?: ReachabilityReason
+  agentStatus?: AgentStatusDocument
+  /** When an availability check last found the agent, in milliseconds since 1970. */
+  lastSeen?: number
+  /** The agent has refused the credentials; this stands until it accepts them. */
+  authProbeFailed: boolean
+  /** In characters, like all traffic here. */
+  dataSent: number
+  dataReceived: number
+  /** In milliseconds; not a number before the first answer. */
+  averageLatency: number
+  /** Characters per second, and the totals of a second ago. */
+  counters: TrafficCounters
+  /** Of the last 50 answers, in milliseconds. */
+  latencies: readonly number[]
+  /** The agent is forgotten as soon as its socket has closed. */
+  deleteOnDisconnect: boolean
+  autoConnect?: boolean
+  ip_data?: IpData | false | null
+  /** The page itself lets go of the connection, so it isn't opened again. */
+  intentionalRelease?: boolean
+}
+
+export interface TrafficCounters {
+  ioIn?: number
+  ioOut?: number
+  io?: number
+  dataReceived?: number
+  dataSent?: number
+}
+
+interface Registry {
+  /** The store of the manager's own state, as far as connections care for it. */
+  managerStore?: { readonly agent?: string | null }
+  /** By agent label. The map is replaced when an agent comes or goes. */
+  connections: ReadonlyMap<string, AgentConnection>
+}
+
+// Shallow: replies can be large, and nobody follows what is inside them.
+export const websocketStore = shallowReactive<Registry>({ connections: new Map() })
+
+/** The start-up calls it once. */
+export function linkManagerStore(store: Registry['managerStore']) {
+  websocketStore.managerStore = store
+}
+
+export const getConnection = (agentLabel: string) => websocketStore.connections.get(agentLabel)
+
+/** The connection of the given agent, else of the current one. */
+export function resolveConnection(agent?: string | null): AgentConnection | undefined {
+  const label = agent || websocketStore.managerStore?.agent
+  return label ? getConnection(label) : undefined
+}
+
+type NewConnection = Pick<AgentConnection, 'name'> & Partial<AgentConnection>
+
+/** A connection that has done nothing yet. Every field is there, so that screens can follow all of them. */
+export function newConnection(known: NewConnection): AgentConnection {
+  return shallowReactive<AgentConnection>({
+    displayName: known.name,
+    statusURL: '',
+    connectionString: '',
+    availability: 'unavailable',
+    isConnecting: false,
+    isConnected: false,
+    isAuthenticated: false,
+    username: '',
+    password: '',
+    authProbeFailed: false,
+    dataSent: 0,
+    dataReceived: 0,
+    averageLatency: 0,
+    counters: {},
+    latencies: [],
+    deleteOnDisconnect: false,
+    ...known,
+  })
+}
+
+export function storeConnection(record: AgentConnection) {
+  if (getConnection(record.name) !== record) {
+    websocketStore.connections = new Map(websocketStore.connections).set(record.name, record)
+  }
+}
+
+export function dropConnection(agentLabel: string) {
+  const connections = new Map(websocketStore.connections)
+  if (connections.delete(agentLabel)) websocketStore.connections = connections
+}

@@ -1,0 +1,44 @@
+import { generateRandomPassword } from './randomText'
+
+/**
+ * Agents send integers of up to 64 bits: disk counters, CPU masks, Steam ids. A JavaScript number rounds them
+ * from 2^53 on, so such integers become bigints, and go out again digit for digit.
+ */
+
+/** Nobody can guess it, so no text of an agent is mistaken for a marked integer. */
+const MARK = `${generateRandomPassword()}:`
+
+/** A quick first look that most messages end with. It may see an integer inside a text: that costs time only. */
+const HAS_LONG_INTEGER = /[:,[\s-]\d{16,}(?![\d.eE])/
+
+/** Texts, so that their digits are passed over, and integers that may be too long for a number. */
+const TEXT_OR_LONG_INTEGER = /"[^"\\]*(?:\\.[^"\\]*)*"|(?<![\d.eE+-])-?\d{16,}(?![\d.eE])/gs
+
+const MARKED_INTEGER = new RegExp(`"${MARK}(-?\\d+)"`, 'g')
+
+export function parseExactJson(text: string): unknown {
+  if (!HAS_LONG_INTEGER.test(text)) return JSON.parse(text)
+
+  const marked = text.replace(TEXT_OR_LONG_INTEGER, part =>
+    part.startsWith('"') || Number.isSafeInteger(Number(part)) ? part : `"${MARK}${part}"`,
+  )
+  return JSON.parse(marked, (_key, value) =>
+    typeof value === 'string' && value.startsWith(MARK) ? BigInt(value.slice(MARK.length)) : value,
+  )
+}
+
+export function writeExactJson(value: unknown): string {
+  try {
+    return JSON.stringify(value)
+  } catch {
+    // A bigint is what stops it, or else the second attempt fails alike.
+    return JSON.stringify(value, (_key, part) =>
+      typeof part === 'bigint' ? `${MARK}${part}` : part,
+    ).replace(MARKED_INTEGER, '$1')
+  }
+}
+
+/** A copy without ties to the original or to Vue, which can also cross to the host. */
+export function plainCopy<Value>(value: Value): Value {
+  return value === undefined ? value : (parseExactJson(writeExactJson(value)) as Value)
+}

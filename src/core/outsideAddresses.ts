@@ -1,0 +1,23 @@
+/**
+ * Every address that the page itself contacts besides the agents. The host process keeps its own beside its
+ * regions. To point the page at stand-ins, set `outsideAddressOverrides` before it loads.
+ */
+export const outsideAddresses = {
+  /** Relays the traffic with agents in browser mode. */
+  gateway: globalThis.location?.origin ?? '',
+  /** The maker's service that tells how it and its content delivery are doing. */
+  statusService: 'https://status.torvex.example',
+  /** Takes the problem reports of operators. */
+  feedbackService: 'https://feedback.torvex.example',
+  helpSite: 'https://help.torvex.example',
+  changelogFeed: 'https://help.torvex.example/changelog.rss',
+  /** A GeoJSON file for the globe. */
+  countryBorders: 'https://content.torvex.example/maps/countries.geojson',
+  /** Says how a DayZ server looks from the outside. */
+  dayzServerList: 'https://servers.torvex.example',
+  ...globalThis.outsideAddressOverrides,
+}
+
+declare global {
+  var outsideAddressOverrides: Partial<Record<string, string>> | undefined
+}
