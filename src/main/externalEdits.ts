@@ -1,0 +1,253 @@
+import { spawn } from 'node:child_process'
+import { watch, type FSWatcher } from 'node:fs'
+import { lstat, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir, userInfo } from 'node:os'
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import type {
+  ExternalEditChange,
+  ExternalEditStructure,
+  ExternalFileOptions,
+  Outcome,
+} from '@/bridge/channels'
+import { isProgramFile } from './programFiles'
+
+const DEBOUNCE_MS = 500
+const INSTANCE_MARK = '.instance-'
+
+/** One file that the operator may be editing. */
+interface EditedFile {
+  path: string
+  /** As last written or reported, so that only real changes are told. */
+  content: Buffer
+  debounceTimer?: NodeJS.Timeout
+}
+
+interface ExternalEditSession {
+  basePath: string
+  files: Map<string, EditedFile>
+  /** By folder: many editors save by renaming, which a watch on the file itself loses. */
+  watchers: Map<string, FSWatcher>
+}
+
+export interface ExternalEditOptions {
+  report(change: ExternalEditChange): void
+  /** Opens a file or folder with the program that the desktop has for it. */
+  open(path: string): Promise<void>
+  temporaryFolder?: string
+  platform?: NodeJS.Platform
+}
+
+const sessionNotFound: Outcome = { success: false, error: 'Session not found' }
+
+/** Files of game servers that the operator edits with programs of the desktop. */
+export function createExternalEdits({
+  report,
+  open,
+  temporaryFolder = tmpdir(),
+  platform = process.platform,
+}: ExternalEditOptions) {
+  const externalEditSessions = new Map<string, ExternalEditSession>()
+  let baseFolder: Promise<string> | undefined
+
+  function claimBaseFolder() {
+    baseFolder ??= createBaseFolder(temporaryFolder).catch(cause => {
+      baseFolder = undefined
+      throw cause
+    })
+    return baseFolder
+  }
+
+  function watchFolder(sessionId: string, session: ExternalEditSession, folder: string) {
+    if (session.watchers.has(folder)) return
+    const watcher = watch(folder, (_event, name) => {
+      for (const file of session.files.values()) {
+        const isMeant = dirname(file.path) === folder && (name === null || name === basename(file.path))
+        if (isMeant) scheduleReport(sessionId, session, file)
+      }
+    })
+    watcher.on('error', cause => console.warn('[external-edit] Watching stopped:', cause))
+    session.watchers.set(folder, watcher)
+  }
+
+  function scheduleReport(sessionId: string, session: ExternalEditSession, file: EditedFile) {
+    clearTimeout(file.debounceTimer)
+    file.debounceTimer = setTimeout(async () => {
+      try {
+        const content = await readFile(file.path)
+        if (externalEditSessions.get(sessionId) !== session || content.equals(file.content)) return
+        file.content = content
+        report({
+          sessionId,
+          relativePath: relative(session.basePath, file.path).split(sep).join('/'),
+          content: content.toString('base64'),
+        })
+      } catch (cause) {
+        console.error('[external-edit] Failed to read changed file:', cause)
+      }
+    }, DEBOUNCE_MS)
+  }
+
+  function closeSession(sessionId: string) {
+    const session = externalEditSessions.get(sessionId)
+    externalEditSessions.delete(sessionId)
+    session?.watchers.forEach(watcher => watcher.close())
+    session?.files.forEach(file => clearTimeout(file.debounceTimer))
+    return session
+  }
+
+  async function openFile(path: string, content: Buffer, withChoice: boolean) {
+    const chooser = OPEN_WITH[platform]
+    if (!isProgramFile(path, content)) {
+      if (withChoice && chooser) startDetached(chooser, path)
+      else await open(path)
+    } else if (chooser) startDetached(chooser, path)
+    else await open(dirname(path)) // a game server's file never runs on the operator's machine
+  }
+
+  return {
+    async prepare(sessionId: string, structure: ExternalEditStructure | null) {
+      if (!isSinglePathSegment(sessionId)) throw new Error('Invalid session id')
+      const basePath = join(await claimBaseFolder(), sessionId)
+      const dirs = (structure?.dirs ?? []).map(path => resolveInside(basePath, path))
+      const files = (structure?.files ?? []).map(path => resolveInside(basePath, path))
+
+      closeSession(sessionId)
+      for (const dir of [basePath, ...dirs]) await mkdir(dir, { recursive: true, mode: 0o700 })
+      for (const file of files) {
+        await mkdir(dirname(file), { recursive: true, mode: 0o700 })
+        await writeFile(file, '', { mode: 0o600 })
+      }
+      externalEditSessions.set(sessionId, { basePath, files: new Map(), watchers: new Map() })
+      return { basePath }
+    },
+
+    async write(
+      sessionId: string,
+      relativePath: string,
+      contentBase64: string,
+      options: ExternalFileOptions = {},
+    ): Promise<Outcome> {
+      const session = externalEditSessions.get(sessionId)
+      if (!session) return sessionNotFound
+      let path: string
+      try {
+        path = resolveInside(session.basePath, relativePath)
+      } catch (cause) {
+        return { success: false, error: (cause as Error).message }
+      }
+
+      const content = Buffer.from(contentBase64, 'base64')
+      await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+      const file = session.files.get(path) ?? { path, content }
+      file.content = content // before writing, so that the watch knows the host's own text
+      session.files.set(path, file)
+      await writeFile(path, content, { mode: 0o600 })
+      if (externalEditSessions.get(sessionId) !== session) return sessionNotFound
+      watchFolder(sessionId, session, dirname(path))
+
+      if (options.openWith) void openFile(path, content, true).catch(warnNotOpened)
+      else if (options.open) await openFile(path, content, false)
+      return { success: true }
+    },
+
+    async openSession(sessionId: string): Promise<Outcome> {
+      const session = externalEditSessions.get(sessionId)
+      if (!session) return sessionNotFound
+      await open(session.basePath)
+      return { success: true }
+    },
+
+    async stop(sessionId: string): Promise<{ success: true }> {
+      const session = closeSession(sessionId)
+      if (session)
+        await removeFolder(session.basePath).catch(cause =>
+          console.warn('[external-edit] Cleanup failed:', cause),
+        )
+      return { success: true }
+    },
+
+    /** Before the host quits: its own sessions go, and what crashed runs left behind. */
+    async cleanupExternalEditSessions() {
+      for (const sessionId of [...externalEditSessions.keys()]) {
+        const { basePath } = closeSession(sessionId)!
+        await removeFolder(basePath).catch(cause =>
+          console.warn('[external-edit] Cleanup failed for session', sessionId, cause),
+        )
+      }
+      try {
+        const base = await claimBaseFolder()
+        await rm(join(base, INSTANCE_MARK + process.pid), { force: true })
+        if (!(await isUsedByOthers(base))) await removeFolder(base)
+      } catch (cause) {
+        console.warn('[external-edit] Base dir cleanup failed:', cause)
+      }
+    },
+  }
+}
+
+/** Systems that can ask the operator for a program. The path is added as the last argument. */
+const OPEN_WITH: Partial<Record<NodeJS.Platform, [program: string, ...args: string[]]>> = {
+  win32: ['rundll32.exe', 'shell32.dll,OpenAs_RunDLL'],
+  darwin: ['open', '-b', 'com.apple.LaunchServices.OpenWith'],
+}
+
+function startDetached([program, ...args]: [string, ...string[]], path: string) {
+  spawn(program, [...args, path], { detached: true, stdio: 'ignore' })
+    .on('error', warnNotOpened)
+    .unref()
+}
+
+function warnNotOpened(cause: unknown) {
+  console.warn('[external-edit] The desktop could not open the file:', cause)
+}
+
+/**
+ * The temporary folder is everybody's on some systems, and server files hold passwords: the manager only
+ * uses a base folder that belongs to the operator.
+ */
+async function createBaseFolder(temporaryFolder: string) {
+  const { uid } = userInfo() // -1 on Windows, where everybody has a temporary folder of his own
+  for (const name of ['velmora-edit', `velmora-edit-${uid}`]) {
+    const base = join(temporaryFolder, name)
+    await mkdir(base, { recursive: true, mode: 0o700 }).catch(() => {}) // the check below tells more
+    const found = await lstat(base)
+    if (!found.isDirectory() || (uid !== -1 && found.uid !== uid)) continue
+    await writeFile(join(base, INSTANCE_MARK + process.pid), '')
+    return base
+  }
+  throw new Error(`The folders for external editing in ${temporaryFolder} belong to somebody else`)
+}
+
+async function isUsedByOthers(base: string) {
+  const marks = (await readdir(base)).filter(name => name.startsWith(INSTANCE_MARK))
+  return marks.some(mark => isRunning(Number(mark.slice(INSTANCE_MARK.length))))
+}
+
+function isRunning(pid: number) {
+  try {
+    process.kill(pid, 0) // signal 0 only asks
+    return true
+  } catch (cause) {
+    return (cause as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}
+
+/** Programs on Windows hold files for a moment after they closed them. */
+function removeFolder(path: string) {
+  return rm(path, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+}
+
+function isSinglePathSegment(name: string) {
+  return (
+    name !== '' && name !== '.' && name !== '..' && !/[/\\\0]/.test(name) && !name.startsWith(INSTANCE_MARK)
+  )
+}
+
+function resolveInside(folder: string, relativePath: string) {
+  const path = resolve(folder, relativePath)
+  const way = relative(folder, path)
+  const leadsOut = way === '' || way === '..' || way.startsWith(`..${sep}`) || isAbsolute(way)
+  if (isAbsolute(relativePath) || leadsOut)
+    throw new Error(`The path "${relativePath}" leads out of the session's folder`)
+  return path
+}

@@ -1,0 +1,133 @@
+import { lookup } from 'node:dns/promises'
+import { join } from 'node:path'
+import type { HostMessages } from '@/bridge/channels'
+import { OPERATING_REGIONS } from '@/bridge/regions'
+import type { Addresses } from './addresses'
+import { tell, type Answers } from './channels'
+import { createConnectionsFile } from './connectionsFile'
+import { createExternalEdits } from './externalEdits'
+import { makeHttpRequest } from './httpProxy'
+import { createIpData } from './ipData'
+import { showNotification } from './notifications'
+import { SECOND, waitAtMost } from './outside'
+import { createRegions, type SettingsFile } from './regions'
+import { saveFile } from './saveFile'
+import type { Secrets, ShellWindow } from './shell/shell'
+import { createSignIn } from './signIn/signIn'
+import { createStepLog } from './signIn/stepLog'
+import { createTokenStore } from './signIn/tokenStore'
+import { createStoredSecrets } from './storedSecrets'
+import { createWorkshopCatalogues } from './workshopCatalogues'
+
+/** The window waits no longer for outside services than this. */
+const PREPARATION_TIMEOUT_MS = 5 * SECOND
+
+export interface ServicesContext {
+  userDataDir: string
+  version: string
+  isPackaged: boolean
+  /** Path of the image that notifications bear. */
+  icon: string
+  addresses: Addresses
+  settings: SettingsFile
+  secrets: Secrets
+  /** The main window first, while it is open. */
+  windows(): ShellWindow[]
+  mainWindow(): ShellWindow | undefined
+  isMainWindowFocused(): boolean
+  /** Opens a file, a folder or an address with the desktop. */
+  open(target: string): Promise<void>
+}
+
+/** What the host does for the page, apart from the windows themselves. */
+export function createServices(context: ServicesContext) {
+  const { userDataDir, addresses, mainWindow } = context
+  const sendToMain =
+    <C extends keyof HostMessages>(channel: C) =>
+    (payload: HostMessages[C]) =>
+      tell(mainWindow(), channel, payload)
+
+  const storedSecrets = createStoredSecrets(context.secrets)
+  const connections = createConnectionsFile(join(userDataDir, 'connections.json'), storedSecrets)
+  const regions = createRegions(addresses, context.settings)
+  const catalogues = createWorkshopCatalogues(addresses, regions)
+  const findIpData = createIpData(addresses)
+  const externalEdits = createExternalEdits({
+    report: sendToMain('external-edit-changed'),
+    open: context.open,
+  })
+  const signIn = createSignIn({
+    config: addresses.account,
+    tokens: createTokenStore(join(userDataDir, 'oauth_tokens.json'), storedSecrets),
+    log: createStepLog(context.windows),
+    sendStatus: sendToMain('oauth-flow-status'),
+    sendTokensChanged: sendToMain('oauth-tokens-changed'),
+    openAddress: context.open,
+  })
+  let stopRefreshing = () => {}
+
+  const answers = {
+    info: () => ({
+      platform: process.platform,
+      version: context.version,
+      isPackaged: context.isPackaged,
+    }),
+    'dns-lookup': (_from, hostName) => lookup(hostName),
+    ipdata: (_from, ip) => findIpData(ip),
+    'connections:read': () => connections.read(),
+    'connections:write': (_from, list) => connections.write(list),
+    save_file: (from, data, suggestedPath) => saveFile(from, data, suggestedPath),
+    'make-http-request': (_from, request) => makeHttpRequest(request, addresses),
+    'show-notification': (_from, notification) =>
+      showNotification(notification, {
+        window: mainWindow(),
+        isFocused: context.isMainWindowFocused(),
+        icon: context.icon,
+      }),
+
+    'reload-app': () => mainWindow()?.reload(),
+
+    'get-operating-regions': () => OPERATING_REGIONS,
+    'set-operating-region': (_from, id) => regions.setOperatingRegion(id),
+    'get-content-source': () => regions.contentSource(),
+    'set-content-source': (_from, hostName) => regions.setContentSource(hostName),
+    'get-geo-country': () => regions.country(),
+    requestModList: (_from, id, useCache) => catalogues.requestModList(id, useCache),
+    requestModInfo: (_from, id, modId) => catalogues.requestModInfo(id, modId),
+    getModInfoCache: (_from, id) => catalogues.getModInfoCache(id),
+    getModDataTimestamp: (_from, id) => catalogues.getModDataTimestamp(id),
+    clearModDataCache: (_from, id) => catalogues.clearModDataCache(id),
+
+    'prepare-external-edit': (_from, sessionId, structure) => externalEdits.prepare(sessionId, structure),
+    'write-external-file': (_from, ...file) => externalEdits.write(...file),
+    'open-external-edit-session': (_from, sessionId) => externalEdits.openSession(sessionId),
+    'stop-external-edit': (_from, sessionId) => externalEdits.stop(sessionId),
+
+    'oauth/start-flow': () => signIn.start(),
+    'oauth/get-user-info': () => signIn.getUserInfo(),
+    'oauth/logout': () => signIn.signOut(),
+    'oauth/has-tokens': () => signIn.hasTokens(),
+    'oauth/get-enabled': () => signIn.isEnabled(),
+  } satisfies Partial<Answers>
+
+  return {
+    answers,
+    /** The update feed lies on this host; it changes with the operating region. */
+    updateHost: regions.updateHost,
+
+    /** Before the first window shows: region, country and catalogues, as far as they come in time. */
+    async prepare() {
+      const country = regions.findCountry()
+      await regions.applyPersistedRegion()
+      await waitAtMost(PREPARATION_TIMEOUT_MS, Promise.all([country, catalogues.fill()]))
+      stopRefreshing = catalogues.keepFresh()
+    },
+
+    /** Before the host quits. */
+    async close() {
+      stopRefreshing()
+      await connections.whenWritten()
+      await externalEdits.cleanupExternalEditSessions()
+    },
+  }
+}

@@ -1,0 +1,115 @@
+import type { WorkshopCatalogEntry } from '@/bridge/channels'
+import type { Addresses } from './addresses'
+import { fetchJson, MINUTE } from './outside'
+import type { Regions } from './regions'
+
+/** Kept ready from the start and renewed every hour; other catalogues are fetched when a screen asks. */
+const MOD_LIST_GAMES = ['dayz', 'arma_platform']
+const REFRESH_MS = 60 * MINUTE
+const FETCH_TIMEOUT_MS = 2 * MINUTE
+
+interface Catalogue {
+  entries: WorkshopCatalogEntry[]
+  /** Unknown for a list that only served a look-up, so that screens don't take it for a refresh. */
+  fetchedAt: number | null
+  /** By the text of the id. Built on first use. */
+  index?: Map<string, WorkshopCatalogEntry>
+}
+
+/** The workshop catalogues of the current content source, in memory. */
+export function createWorkshopCatalogues(
+  addresses: Addresses,
+  regions: Pick<Regions, 'contentSource'>,
+  now = Date.now,
+) {
+  const cached = new Map<string, Catalogue>()
+
+  async function fetchCatalogue(id: string, isRefresh: boolean): Promise<Catalogue> {
+    const source = regions.contentSource()
+    const url = `${addresses.originOf(source)}/workshop/${encodeURIComponent(id)}.json`
+    console.log('Fetching', url)
+    const entries = await fetchJson(url, FETCH_TIMEOUT_MS, { 'Content-Type': 'application/json' })
+    if (!Array.isArray(entries)) throw new Error(`The catalogue ${id} is not a list`)
+
+    const catalogue = { entries, fetchedAt: isRefresh ? now() : null }
+    // An answer that the previous content source gave late must not stand for the new one.
+    if (source === regions.contentSource()) cached.set(id, catalogue)
+    return catalogue
+  }
+
+  async function findOrFetch(id: string): Promise<Catalogue | null> {
+    const known = cached.get(id)
+    if (known) return known
+    console.log('Fetching mod list for', id)
+    return fetchCatalogue(id, false).catch(cause => {
+      console.warn('Failed to retrieve mod list for', id, cause)
+      return null
+    })
+  }
+
+  async function refresh() {
+    console.log('Auto-refreshing mod data...')
+    for (const id of MOD_LIST_GAMES) {
+      try {
+        await fetchCatalogue(id, true)
+        console.log('Auto-refreshed mod data for', id)
+      } catch (cause) {
+        console.error('Failed to auto-refresh mod data for', id, cause)
+      }
+    }
+  }
+
+  return {
+    async requestModList(id: string, useCache: boolean) {
+      const known = cached.get(id)
+      if (useCache && known) {
+        console.debug('Serving cached mod list for', id)
+        return known.entries
+      }
+      try {
+        const { entries } = await fetchCatalogue(id, true)
+        console.log('Refreshed mod list for', id)
+        return entries
+      } catch (cause) {
+        console.warn('Failed to retrieve mod list for', id, cause)
+        return []
+      }
+    },
+
+    async requestModInfo(id: string, modId: string | number) {
+      const catalogue = await findOrFetch(id)
+      return (catalogue && indexOf(catalogue).get(String(modId))) ?? null
+    },
+
+    async getModInfoCache(id: string) {
+      const catalogue = await findOrFetch(id)
+      return catalogue && Object.fromEntries(indexOf(catalogue))
+    },
+
+    getModDataTimestamp: (id: string) => cached.get(id)?.fetchedAt ?? null,
+    clearModDataCache: (id: string) => void cached.delete(id),
+
+    /** Fetches what most operators need first. Never rejects. */
+    async fill() {
+      for (const id of MOD_LIST_GAMES) {
+        if (cached.has(id)) continue
+        await fetchCatalogue(id, true).catch(cause =>
+          console.warn('Failed to retrieve mod list for', id, cause),
+        )
+      }
+    },
+
+    /** Returns the function that ends the hourly refresh. */
+    keepFresh() {
+      const timer = setInterval(() => void refresh(), REFRESH_MS)
+      return () => clearInterval(timer)
+    },
+  }
+}
+
+function indexOf(catalogue: Catalogue) {
+  catalogue.index ??= new Map(
+    catalogue.entries.filter(entry => entry?.id !== undefined).map(entry => [String(entry.id), entry]),
+  )
+  return catalogue.index
+}
