@@ -28,6 +28,8 @@ export interface Bounds {
 }
 
 export interface ShellOptions {
+  /** The application's name, under which the desktop groups its windows. */
+  name: string
   /** The browser's own files; one running shell at a time may use the folder. */
   profileDir: string
   /** The built page, with `index.html` in it. */
@@ -43,6 +45,8 @@ export interface ShellOptions {
   browserPath?: string
   /** Without windows on a screen, for tests. */
   headless?: boolean
+  /** Chooses paths in place of the operator, for tests. */
+  answerSaveDialog?(suggestedName: string): string | null | Promise<string | null>
   extraArgs?: string[]
 }
 
@@ -60,6 +64,7 @@ export interface Shell {
 }
 
 export interface OpenOptions {
+  /** Without it the browser decides. */
   bounds?: Bounds
   /** Called before the page's own code runs, so no event of the window is missed. */
   prepare?(window: ShellWindow): void
@@ -73,6 +78,7 @@ export interface ShellWindow {
   on(event: 'key', listener: (key: WindowKey) => void): void
   /** Place and size when not maximised; still known in `closed`. */
   bounds(): Bounds
+  setBounds(bounds: Bounds): Promise<void>
   setState(state: 'normal' | 'maximized' | 'minimized'): Promise<void>
   focus(): Promise<void>
   reload(): Promise<void>

@@ -1,0 +1,206 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as delay } from 'node:timers/promises'
+import { connectDevTools, type DevTools } from './devtools'
+import type { Bounds } from './shell'
+
+/** Nothing could open a window here; the message tells the operator what to do. */
+export class NoBrowserError extends Error {}
+
+const LINUX_PROGRAMS = [
+  'google-chrome-stable',
+  'google-chrome',
+  'chromium',
+  'chromium-browser',
+  'brave-browser',
+  'vivaldi-stable',
+  'microsoft-edge-stable',
+  'microsoft-edge',
+]
+
+/** Edge comes last: some of its versions don't start when they are driven over a pipe. */
+const WINDOWS_PROGRAMS = [
+  'Google\\Chrome\\Application\\chrome.exe',
+  'Chromium\\Application\\chrome.exe',
+  'BraveSoftware\\Brave-Browser\\Application\\brave.exe',
+  'Vivaldi\\Application\\vivaldi.exe',
+  'Microsoft\\Edge\\Application\\msedge.exe',
+]
+
+const MAC_PROGRAMS = ['Google Chrome', 'Chromium', 'Brave Browser', 'Vivaldi', 'Microsoft Edge']
+
+/** The Chromium-family browsers of this machine, the best choice first. */
+export function findBrowsers(): string[] {
+  const { env } = process
+  if (process.platform === 'win32') {
+    const folders = [env.ProgramFiles, env['ProgramFiles(x86)'], env.LocalAppData].filter(folder => !!folder)
+    return WINDOWS_PROGRAMS.flatMap(program => folders.map(folder => join(folder!, program))).filter(
+      existsSync,
+    )
+  }
+  if (process.platform === 'darwin') {
+    return MAC_PROGRAMS.flatMap(name =>
+      ['/Applications', join(homedir(), 'Applications')].map(
+        folder => `${folder}/${name}.app/Contents/MacOS/${name}`,
+      ),
+    ).filter(existsSync)
+  }
+  const folders = [...(env.PATH ?? '').split(delimiter), '/usr/bin', '/usr/local/bin', '/snap/bin']
+  const found = LINUX_PROGRAMS.flatMap(name => {
+    const folder = folders.find(folder => folder && existsSync(join(folder, name)))
+    return folder ? [join(folder, name)] : []
+  })
+  return [...found.filter(program => !isSnap(program)), ...found.filter(isSnap)]
+}
+
+/** Snap packages see neither the temporary folder nor hidden folders of the home folder. */
+function isSnap(program: string): boolean {
+  const target = realpathSync(program)
+  if (target.includes('/snap')) return true
+  const start = readFileSync(target).subarray(0, 4096).toString('latin1')
+  return start.startsWith('#!') && start.includes('/snap/bin/')
+}
+
+const FLAGS = [
+  '--no-startup-window',
+  '--remote-debugging-pipe',
+  // With the system's keyring, a locked one would hold back every request.
+  '--password-store=basic',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-sync',
+  '--disable-extensions',
+  '--disable-component-update',
+  '--hide-crash-restore-bubble',
+  '--force-dark-mode',
+  // Connections go direct, with HTTP/1.1 and without a cache.
+  '--no-proxy-server',
+  '--disable-http2',
+  '--disk-cache-size=1',
+  // Timers and connections run on while a window is minimised or covered.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-features=Translate,MediaRouter',
+]
+
+const ANSWER_TIMEOUT_MS = 10_000
+const LAST_ANSWER_TIMEOUT_MS = 30_000
+const EXIT_TIMEOUT_MS = 5_000
+
+export interface BrowserOptions {
+  /** The desktop groups the windows under this name. */
+  name: string
+  profileDir: string
+  browserPath?: string
+  bounds?: Bounds
+  headless?: boolean
+  extraArgs?: string[]
+}
+
+export interface Browser {
+  devtools: DevTools
+  /** Where the browser can read files that the host writes for it. */
+  profileDir: string
+  /** Opens a window without tabs at this address. */
+  openWindow(address: string): void
+  quit(): Promise<void>
+}
+
+/** Starts the first browser that answers. No window opens yet. */
+export async function startBrowser(options: BrowserOptions): Promise<Browser> {
+  const programs = options.browserPath ? [options.browserPath] : findBrowsers()
+  if (!programs.length) {
+    throw new NoBrowserError('No browser found: install Chromium, Google Chrome, Brave or Microsoft Edge.')
+  }
+  for (const [index, program] of programs.entries()) {
+    const isLast = index === programs.length - 1
+    const browser = await tryBrowser(program, options, isLast ? LAST_ANSWER_TIMEOUT_MS : ANSWER_TIMEOUT_MS)
+    if (browser) return browser
+  }
+  throw new NoBrowserError(
+    `${programs.join(', ')} started but did not answer. Does a policy of this computer forbid developer tools?`,
+  )
+}
+
+async function tryBrowser(
+  program: string,
+  options: BrowserOptions,
+  timeoutMs: number,
+): Promise<Browser | undefined> {
+  const profileDir = isSnap(program)
+    ? join(homedir(), 'snap', basename(program), 'common', basename(options.profileDir))
+    : options.profileDir
+  prepareProfile(profileDir)
+
+  const common = [`--user-data-dir=${profileDir}`, `--class=${options.name.replaceAll(' ', '')}`]
+  if (process.getuid?.() === 0) common.push('--no-sandbox') // the sandbox refuses to run as root
+  const args = [...common, ...FLAGS, ...placeFlags(options.bounds), ...(options.extraArgs ?? [])]
+  if (options.headless) args.push('--headless=new')
+
+  // In a process group of its own, the browser outlives Ctrl+C until the host has closed it in good order.
+  const detached = process.platform !== 'win32'
+  const deadline = Date.now() + timeoutMs
+  while (Date.now() < deadline) {
+    const child = spawn(program, args, { detached, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
+    const exited = new Promise<number | null>(resolve => {
+      child.on('exit', resolve)
+      child.on('error', () => resolve(-1))
+    })
+    const devtools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
+    const patience = new AbortController()
+    const outcome = await Promise.race([
+      devtools.send('Browser.getVersion').then(
+        () => 'ready' as const,
+        () => exited,
+      ),
+      delay(deadline - Date.now(), 'silent' as const, { signal: patience.signal }).catch(
+        () => 'silent' as const,
+      ),
+    ])
+    patience.abort()
+
+    if (outcome === 'ready') {
+      return {
+        devtools,
+        profileDir,
+        openWindow(address) {
+          // Started again, the program hands the address over to the running browser and ends.
+          spawn(program, [...common, `--app=${address}`], { detached, stdio: 'ignore' })
+            .on('error', cause => console.warn('[Shell] No window opens:', cause))
+            .unref()
+        },
+        quit: () => quit(child, devtools, exited),
+      }
+    }
+    child.kill('SIGKILL')
+    // 0: it handed over to a browser that still closes after an earlier run. That one soon frees the profile.
+    if (outcome !== 0) return undefined
+    await delay(250)
+  }
+  return undefined
+}
+
+function placeFlags(bounds?: Bounds): string[] {
+  if (!bounds) return []
+  const size = `--window-size=${bounds.width},${bounds.height}`
+  return bounds.x === undefined ? [size] : [size, `--window-position=${bounds.x},${bounds.y}`]
+}
+
+function prepareProfile(profileDir: string) {
+  const preferences = join(profileDir, 'Default', 'Preferences')
+  mkdirSync(join(profileDir, 'Default'), { recursive: true, mode: 0o700 })
+  if (!existsSync(preferences)) {
+    writeFileSync(preferences, JSON.stringify({ download: { prompt_for_download: true } }))
+  }
+}
+
+async function quit(child: ChildProcess, devtools: DevTools, exited: Promise<unknown>) {
+  devtools.send('Browser.close').catch(() => {})
+  const impatience = setTimeout(() => child.kill('SIGKILL'), EXIT_TIMEOUT_MS)
+  await exited
+  clearTimeout(impatience)
+}

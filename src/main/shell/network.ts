@@ -1,0 +1,144 @@
+import { readFile } from 'node:fs/promises'
+import { extname, join, normalize } from 'node:path'
+import type { Protocol } from 'devtools-protocol'
+import type { DevTools } from './devtools'
+
+const CONTENT_TYPES: Record<string, string> = {
+  '.css': 'text/css',
+  '.gif': 'image/gif',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.mjs': 'text/javascript',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.webp': 'image/webp',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+}
+
+export interface NetworkOptions {
+  /** Where the page lives. Without a development server nothing listens there: the shell answers itself. */
+  origin: string
+  pageDir: string
+  isDevServer: boolean
+  contentSecurityPolicy: string
+  /** Holds a document back until its window is ready for it. */
+  windowReady(frameId: string, url: string): Promise<void>
+}
+
+type PausedRequest = Protocol.Fetch.RequestPausedEvent
+type Headers = Protocol.Fetch.HeaderEntry[]
+
+/**
+ * Sees the requests of all windows: answers the page's own, refuses documents from anywhere else, and lets the
+ * page read what other origins reply to its requests, whatever they allow.
+ */
+export async function controlNetwork(devtools: DevTools, options: NetworkOptions) {
+  const { origin } = options
+  const isOwn = (url: string) => url.startsWith(`${origin}/`)
+  const policy = { name: 'content-security-policy', value: options.contentSecurityPolicy }
+
+  function grants(request: Protocol.Network.Request, more: Headers): Headers {
+    // After a redirect to another origin the browser asks in the name of "null".
+    const asking = header(request, 'origin') ?? origin
+    return [
+      { name: 'access-control-allow-origin', value: asking },
+      { name: 'access-control-allow-credentials', value: 'true' },
+      ...more,
+    ]
+  }
+
+  async function answerRequest({ requestId, request, resourceType, frameId }: PausedRequest) {
+    if (resourceType === 'Document') {
+      // "Aborted" leaves the page as it is; any other reason would show an error page in its place.
+      if (!isOwn(request.url))
+        return devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      await options.windowReady(frameId, request.url)
+    }
+    if (isOwn(request.url) && !options.isDevServer) {
+      const file = await readPageFile(options.pageDir, request.url)
+      if (!file) return devtools.send('Fetch.fulfillRequest', { requestId, responseCode: 404 })
+      return devtools.send('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: 200,
+        responseHeaders: [{ name: 'content-type', value: file.type }, policy],
+        body: file.content.toString('base64'),
+      })
+    }
+    const wantedMethod = header(request, 'access-control-request-method')
+    if (request.method === 'OPTIONS' && wantedMethod) {
+      return devtools.send('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: 204,
+        responseHeaders: grants(request, [
+          { name: 'access-control-allow-methods', value: wantedMethod },
+          {
+            name: 'access-control-allow-headers',
+            value: header(request, 'access-control-request-headers') ?? '',
+          },
+        ]),
+      })
+    }
+    return devtools.send('Fetch.continueRequest', { requestId })
+  }
+
+  async function passResponse(paused: PausedRequest) {
+    const { requestId, request, resourceType, responseStatusCode, responseStatusText } = paused
+    const received = paused.responseHeaders ?? []
+    let responseHeaders = received
+    if (resourceType === 'Document') {
+      responseHeaders = [...received.filter(({ name }) => name.toLowerCase() !== policy.name), policy]
+    } else if (!isOwn(request.url)) {
+      const kept = received.filter(({ name }) => !name.toLowerCase().startsWith('access-control-'))
+      const names = [...new Set(kept.map(({ name }) => name))].join(', ')
+      responseHeaders = [
+        ...kept,
+        ...grants(request, [{ name: 'access-control-expose-headers', value: names }]),
+      ]
+    }
+    return devtools.send('Fetch.continueResponse', {
+      requestId,
+      responseCode: responseStatusCode,
+      responsePhrase: responseStatusText || undefined,
+      responseHeaders,
+    })
+  }
+
+  devtools.on('Fetch.requestPaused', paused => {
+    let handled: Promise<unknown>
+    if (paused.responseStatusCode !== undefined) handled = passResponse(paused)
+    else if (paused.responseErrorReason) {
+      handled = devtools.send('Fetch.continueRequest', { requestId: paused.requestId })
+    } else handled = answerRequest(paused)
+    handled.catch(() => {}) // the page gave the request up meanwhile
+  })
+
+  await devtools.send('Fetch.enable', {
+    patterns: [
+      ...(options.isDevServer ? [] : [{ urlPattern: `${origin}/*` }]),
+      { urlPattern: '*', resourceType: 'Document', requestStage: 'Request' },
+      ...(options.isDevServer
+        ? [{ urlPattern: `${origin}/*`, resourceType: 'Document', requestStage: 'Response' } as const]
+        : []),
+      { urlPattern: '*', resourceType: 'XHR', requestStage: 'Request' },
+      { urlPattern: '*', resourceType: 'XHR', requestStage: 'Response' },
+    ],
+  })
+}
+
+function header(request: Protocol.Network.Request, wanted: string): string | undefined {
+  return Object.entries(request.headers).find(([name]) => name.toLowerCase() === wanted)?.[1]
+}
+
+async function readPageFile(pageDir: string, url: string) {
+  const path = decodeURIComponent(new URL(url).pathname).replace(/\/$/, '/index.html')
+  const file = join(pageDir, normalize(`/${path}`)) // normalised from the root, it can't climb out of the folder
+  const content = await readFile(file).catch(() => undefined)
+  return content && { content, type: CONTENT_TYPES[extname(file)] ?? 'application/octet-stream' }
+}
