@@ -1,0 +1,75 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+
+export interface OutsideRequest {
+  method: string
+  path: string
+  headers: Record<string, string | string[] | undefined>
+  body: string
+}
+
+interface Reply {
+  status?: number
+  /** Sent as it is when it is a text, else as JSON. */
+  body?: unknown
+}
+
+/** One address in place of every service that the manager contacts besides its agents. */
+export class OutsideServices {
+  readonly requests: OutsideRequest[] = []
+  /** By method and path; a test replaces what it wants to see different. */
+  readonly replies: Record<string, Reply | ((request: OutsideRequest) => Reply)> = {
+    'GET /': { body: { country: 'DE' } },
+    'GET /v1/manager/status': { body: { status_messages: [] } },
+    'GET /v1/fluxcart/cdn/status': {
+      body: {
+        cdn_status: {
+          healthy: 2,
+          total: 2,
+          unhealthy: 0,
+          countries: [{ country_code: 'DE', healthy: 2, total: 2, unhealthy: 0, average_load: 21 }],
+        },
+      },
+    },
+    'POST /feedback/submissions': { status: 201, body: {} },
+    'GET /changelog.rss': { body: '<rss version="2.0"><channel></channel></rss>' },
+    'GET /maps/countries.geojson': { body: { type: 'FeatureCollection', features: [] } },
+  }
+  url = ''
+
+  private readonly web = createServer(async (request, response) => {
+    // Pages call some of these services directly, from another origin.
+    response.setHeader('Access-Control-Allow-Origin', '*')
+    response.setHeader('Access-Control-Allow-Headers', '*')
+    if (request.method === 'OPTIONS') return void response.writeHead(204).end()
+
+    const path = new URL(request.url ?? '/', 'http://outside').pathname
+    const body = String(await buffer(request))
+    const received = { method: request.method ?? '', path, headers: request.headers, body }
+    this.requests.push(received)
+    const planned = this.replies[`${request.method} ${path}`] ?? this.usualReply(path)
+    const reply = typeof planned === 'function' ? planned(received) : planned
+    response.statusCode = reply.status ?? 200
+    response.end(typeof reply.body === 'string' ? reply.body : JSON.stringify(reply.body))
+  })
+
+  async start(): Promise<this> {
+    await new Promise<void>(done => this.web.listen(0, '127.0.0.1', done))
+    this.url = `http://127.0.0.1:${(this.web.address() as AddressInfo).port}`
+    return this
+  }
+
+  async stop() {
+    this.web.closeAllConnections()
+    await new Promise(done => this.web.close(done))
+  }
+
+  /** Workshop catalogues and addresses by the dozen look alike. */
+  private usualReply(path: string): Reply {
+    if (path.startsWith('/workshop/')) return { body: [] }
+    if (path.startsWith('/json/'))
+      return { body: { as: 'AS64500', org: 'Host', isp: 'Host', countryCode: 'DE' } }
+    return { status: 404, body: {} }
+  }
+}
