@@ -1,17 +1,12 @@
 import { isAgentVersionAtLeast } from '@/core/access/versions'
 import { askAgent } from '@/core/askAgent'
 import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
+import { useSettingsStore } from '@/core/stores/settings'
 import { lookUpIpData } from './hostFacts'
 import type { AgentConnection } from './registry'
 import { forgetRefusedSignIns, noteRefusedSignIn } from './signInPatience'
 
 const INSTALLATION_DETAILS_SINCE = '1.1.26'
-
-/** Whether agents are to send their console output; the page's start-up ties it to the settings. */
-let wantsStdout = () => false
-export function enableStdoutWhen(wanted: () => boolean) {
-  wantsStdout = wanted
-}
 
 /** Signs in over a socket that has just opened, then asks what every screen wants to know about the agent. */
 export async function signIn(record: AgentConnection, socket: WebSocket): Promise<void> {
@@ -53,7 +48,8 @@ export async function signIn(record: AgentConnection, socket: WebSocket): Promis
   void lookUpIpData(record)
 
   const mayEnableStdout = permissions?.some(key => key === '*' || key === 'agent.enable_stdout')
-  if (mayEnableStdout && wantsStdout()) await askAgent(agent, 'enable_stdout', { enable: true })
+  const wantsStdout = useSettingsStore().settings.advanced.enableStdout === true
+  if (mayEnableStdout && wantsStdout) await askAgent(agent, 'enable_stdout', { enable: true })
 }
 
 async function askInstallationDetails(record: AgentConnection) {

@@ -1,0 +1,87 @@
+import { effectScope, onScopeDispose, watch, type EffectScope } from 'vue'
+import { askAgent } from './askAgent'
+import { getConnection } from './connections/registry'
+import { wsBus } from './connections/wsBus'
+import type { ServerId, SubscriptionEvent } from './protocol/servers'
+
+type TakeEvent = (event: SubscriptionEvent) => void
+
+interface Topic {
+  agent: string
+  server: ServerId
+  listeners: readonly TakeEvent[]
+  /** What the agent was told last over the present connection. */
+  isSubscribed: boolean
+  upkeep: EffectScope
+}
+
+const topics = new Map<string, Topic>()
+
+const keyOf = (agent: string, server: ServerId) => `${agent}\n${server}`
+
+/**
+ * Receives the live events of a server while the component lives. Any number of components can listen to one server:
+ * its agent hears only of the first and of the last, and again after a lost connection.
+ */
+export function useTopic(agent: string, server: ServerId, take: TakeEvent = () => {}) {
+  onScopeDispose(listenToTopic(agent, server, take))
+}
+
+/** `useTopic` for lists whose servers come and go; returns what ends it. */
+export function listenToTopic(agent: string, server: ServerId, take: TakeEvent): () => void {
+  const topic = topics.get(keyOf(agent, server)) ?? openTopic(agent, server)
+  topic.listeners = [...topic.listeners, take]
+  queueMicrotask(() => tellAgent(topic))
+  return () => {
+    const place = topic.listeners.indexOf(take)
+    if (place >= 0) topic.listeners = topic.listeners.toSpliced(place, 1)
+    // Whoever comes next on the same screen change takes the topic over before the agent hears of it.
+    queueMicrotask(() => tellAgent(topic))
+  }
+}
+
+/** Asks for a server's events once more, as agents want it after a new start of the server. */
+export const renewTopic = (agent: string, server: ServerId) => askAgent(agent, 'subscribe', { topic: server })
+
+function openTopic(agent: string, server: ServerId): Topic {
+  const topic: Topic = { agent, server, listeners: [], isSubscribed: false, upkeep: effectScope(true) }
+  topics.set(keyOf(agent, server), topic)
+  topic.upkeep.run(() =>
+    watch(
+      () => isSignedIn(agent),
+      () => {
+        topic.isSubscribed = false // a new connection knows nothing of it
+        tellAgent(topic)
+      },
+      { flush: 'sync' },
+    ),
+  )
+  return topic
+}
+
+const isSignedIn = (agent: string) => getConnection(agent)?.isAuthenticated === true
+
+function tellAgent(topic: Topic) {
+  const { agent, server, listeners } = topic
+  const isWanted = listeners.length > 0
+  if (topic.isSubscribed !== isWanted && isSignedIn(agent)) {
+    topic.isSubscribed = isWanted
+    void askAgent(agent, isWanted ? 'subscribe' : 'unsubscribe', { topic: server })
+  }
+  if (!isWanted && topics.get(keyOf(agent, server)) === topic) {
+    topic.upkeep.stop()
+    topics.delete(keyOf(agent, server))
+  }
+}
+
+wsBus.on('data', ({ agent, data }) => {
+  if (data.action !== 'subscription_event') return
+  const event = data.parameters as SubscriptionEvent | undefined
+  for (const take of topics.get(keyOf(agent, event?.topic ?? ''))?.listeners ?? []) {
+    try {
+      take(event!)
+    } catch (cause) {
+      console.error('[wsBus] Handler error for a live event:', cause)
+    }
+  }
+})
