@@ -176,6 +176,7 @@ export function createExternalEdits({
       }
       try {
         const base = await claimBaseFolder()
+        baseFolder = undefined
         await rm(join(base, INSTANCE_MARK + process.pid), { force: true })
         if (!(await isUsedByOthers(base))) await removeFolder(base)
       } catch (cause) {
