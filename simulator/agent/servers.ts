@@ -16,6 +16,10 @@ export const serverActions: ActionsOf<ServerActions> = {
 
   server_stop_cancel: ({ server }, { agent }) => agent.server(server).cancelStop(),
 
+  server_kill: ({ server }, { agent }) => agent.server(server).kill(),
+
+  server_force_kill: ({ server }, { agent }) => agent.server(server).kill(),
+
   subscribe({ topic }, { agent, session }) {
     session.topics.add(agent.server(topic).id)
   },

@@ -166,7 +166,10 @@ export interface ServerActions {
   server_stop: { send: { server: ServerId }; reply: unknown }
   /** `restart_at`, in seconds since 1970, is when the agent starts the server again. */
   server_restart: { send: { server: ServerId }; reply: { parameters?: { restart_at?: number } } }
-  server_stop_cancel: { send: { server: ServerId }; reply: unknown }
+  server_stop_cancel: { send: { server: ServerId; force_update_skip?: boolean }; reply: unknown }
+  server_kill: { send: { server: ServerId }; reply: unknown }
+  /** Also clears a lock and a stuck state. */
+  server_force_kill: { send: { server: ServerId }; reply: unknown }
   subscribe: { send: { topic: ServerId }; reply: unknown }
   unsubscribe: { send: { topic: ServerId }; reply: unknown }
 }
