@@ -1,0 +1,106 @@
+import { onBeforeUnmount, watch, type Ref } from 'vue'
+
+interface Layer {
+  box: HTMLElement
+  level: number
+  keepsFocus: boolean
+  onEscape?: () => void
+  onPressOutside?: () => void
+}
+
+/** Everything that lies above the page, lowest first. Only the last one answers Escape and a press beside it. */
+const layers: Layer[] = []
+
+const FIELDS = 'input:enabled:not([type="hidden"]), select:enabled, textarea:enabled'
+const STOPS = `a[href], button:enabled, ${FIELDS}, [tabindex]:not([tabindex="-1"])`
+
+const stopsIn = (box: HTMLElement, selector: string) =>
+  [...box.querySelectorAll<HTMLElement>(selector)].filter(stop =>
+    stop.checkVisibility({ visibilityProperty: true }),
+  )
+
+function answerKey(event: KeyboardEvent) {
+  if (event.defaultPrevented || event.isComposing) return
+  if (event.key === 'Escape') layers.at(-1)?.onEscape?.()
+  if (event.key === 'Tab') keepFocusInside(event)
+}
+
+/** Tab goes round inside the topmost dialog. */
+function keepFocusInside(event: KeyboardEvent) {
+  const box = layers.findLast(layer => layer.keepsFocus)?.box
+  if (!box) return
+  const stops = stopsIn(box, STOPS)
+  const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
+  const active = document.activeElement
+  if (active !== from && active !== box && box.contains(active)) return
+  event.preventDefault()
+  to?.focus()
+}
+
+// Judged when the button goes down and by the event's own path: by the time of the click the pressed
+// element may have left the page, or the pointer may have been dragged out of a text field.
+function answerPress(event: PointerEvent) {
+  const top = layers.at(-1)
+  const path = event.composedPath()
+  const isOnToast = path.some(node => node instanceof Element && node.matches('.toast'))
+  if (top && !path.includes(top.box) && !isOnToast) top.onPressOutside?.()
+}
+
+function add(layer: Layer) {
+  if (!layers.length) {
+    document.addEventListener('keydown', answerKey)
+    document.addEventListener('pointerdown', answerPress, true)
+  }
+  layers.splice(layers.findLastIndex(other => other.level <= layer.level) + 1, 0, layer)
+}
+
+function remove(layer: Layer) {
+  layers.splice(layers.indexOf(layer), 1)
+  if (layers.length) return
+  document.removeEventListener('keydown', answerKey)
+  document.removeEventListener('pointerdown', answerPress, true)
+}
+
+export interface LayerOptions {
+  /** The stacking order: 50 for dialogs, 60 for confirmations. Without one it lies on what is open already. */
+  level?: number
+  /** Dialogs take the focus, keep it, and give it back when they close. */
+  keepsFocus?: boolean
+  onEscape?: () => void
+  onPressOutside?: () => void
+}
+
+/** Puts `box` on the stack of layers for as long as `isOpen` holds. */
+export function useLayer(
+  box: Readonly<Ref<HTMLElement | null>>,
+  isOpen: () => boolean,
+  { level, keepsFocus = false, ...answers }: LayerOptions,
+) {
+  let close: (() => void) | undefined
+
+  function open(element: HTMLElement) {
+    const before = document.activeElement
+    const layer = { box: element, level: level ?? layers.at(-1)?.level ?? 0, keepsFocus, ...answers }
+    add(layer)
+    if (keepsFocus && !element.contains(before)) {
+      const start = stopsIn(element, '[autofocus]')[0] ?? stopsIn(element, FIELDS)[0] ?? element
+      start.focus({ preventScroll: true })
+    }
+    close = () => {
+      close = undefined
+      remove(layer)
+      const hadFocus = element.contains(document.activeElement) || document.activeElement === document.body
+      if (keepsFocus && hadFocus && before instanceof HTMLElement) before.focus({ preventScroll: true })
+    }
+  }
+
+  watch(
+    () => (isOpen() ? box.value : null),
+    element => {
+      close?.()
+      if (element) open(element)
+    },
+    { flush: 'post', immediate: true },
+  )
+  onBeforeUnmount(() => close?.())
+}
