@@ -93,7 +93,7 @@ export function resolveConnection(agent?: string | null): AgentConnection | unde
 
 type NewConnection = Pick<AgentConnection, 'name'> & Partial<AgentConnection>
 
-/** A connection that has done nothing yet. Every field is there, so that screens can follow all of them. */
+/** A connection that has done nothing yet. */
 export function newConnection(known: NewConnection): AgentConnection {
   return shallowReactive<AgentConnection>({
     displayName: known.name,

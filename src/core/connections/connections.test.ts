@@ -1,0 +1,393 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import type { StoredConnection } from '@/bridge/channels'
+import { askAgent } from '@/core/askAgent'
+import { outsideAddresses } from '@/core/outsideAddresses'
+import { useSettingsStore } from '@/core/stores/settings'
+import { type AgentOptions, type SimulatedAgent, startAgent } from '../../../simulator/agent/agent'
+import { reconnect } from './agentSocket'
+import { connectAgent, openAgentConnection, waitUntilReady } from './openConnection'
+import { checkAgentAvailability } from './probes'
+import { dropConnection, getConnection, linkManagerStore, websocketStore } from './registry'
+import { removeConnection } from './removal'
+import { sendRequest, sendRequestNoWait } from './requests'
+import { signInDelayMs } from './signInPatience'
+import { askCurrentHealth, countTraffic, restoreConnections, seekLostAgents } from './upkeep'
+import { wsBus, type AgentData } from './wsBus'
+
+vi.mock('./passwordSeal', () => ({
+  sealPassword: async (password: string) => btoa(password),
+  openPassword: async (sealed: string) => atob(sealed),
+}))
+
+let saved: StoredConnection[]
+let agents: SimulatedAgent[]
+let endings: (() => void)[]
+
+beforeEach(() => {
+  saved = []
+  agents = []
+  endings = []
+  setActivePinia(createPinia())
+  vi.stubGlobal('WebSocket', WebSocket)
+  vi.stubGlobal('exfunctions', { ipdata: async (ip: string) => ({ as: { org: `owner of ${ip}` } }) })
+  vi.stubGlobal('desktopAPI', {
+    connectionsPersist: {
+      read: async () => structuredClone(saved),
+      write: async (list: StoredConnection[]) => void (saved = list),
+    },
+  })
+  vi.stubGlobal('localStorage', { getItem: () => null })
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+})
+
+afterEach(async () => {
+  for (const end of endings) end()
+  for (const [label, { websocket }] of websocketStore.connections) {
+    dropConnection(label)
+    websocket?.close()
+  }
+  linkManagerStore(undefined)
+  await Promise.all(agents.map(agent => agent.stop()))
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+async function start(options?: AgentOptions) {
+  const agent = await startAgent(options)
+  agents.push(agent)
+  return agent
+}
+
+async function connect(agent: SimulatedAgent, label = 'Alpha') {
+  const { username, password } = agent.credentials
+  await openAgentConnection(wsBus, label, agent.url, username, password)
+  await waitUntilReady(label)
+  return getConnection(label)!
+}
+
+/** What the bus carries from now on. */
+function hear(event: 'data' | 'disconnected') {
+  const heard: unknown[] = []
+  const take = (payload: unknown) => void heard.push(payload)
+  wsBus.on(event, take)
+  endings.push(() => wsBus.off(event, take))
+  return heard
+}
+
+it('connects, signs in and saves a new agent', async () => {
+  const agent = await start({ user: { permissions: ['server.start'] } })
+  const record = await connect(agent)
+
+  expect(record).toMatchObject({
+    availability: 'connected',
+    ip_addr: '127.0.0.1',
+    port: agent.port,
+    permissions: ['server.start'],
+    username: 'root',
+    reachabilityReason: undefined,
+  })
+  expect(record.systemInfo?.agent?.version).toBeTruthy()
+  expect(record.systemHealth?.system?.cpu).toBeTypeOf('number')
+  expect(record.installationDetails?.connection?.addr).toBeTruthy()
+  await vi.waitFor(() => expect(record.ip_data).toEqual({ as: { org: 'owner of 127.0.0.1' } }))
+  expect(saved).toEqual([
+    {
+      name: 'Alpha',
+      url: agent.url,
+      username: 'root',
+      password: agent.credentials.password,
+      displayName: 'Alpha',
+      hierarchy: 0,
+      autoConnect: true,
+    },
+  ])
+  expect(agent.requests.map(({ action }) => action)).toEqual([
+    'whoami',
+    'request_system_info',
+    'proxy',
+    'request_agent_health',
+  ])
+})
+
+it('gets along with agents that are old or refuse to describe themselves', async () => {
+  const old = await start({ version: '1.1.25' })
+  expect((await connect(old, 'Old')).installationDetails).toBeUndefined()
+  expect(old.requestsFor('proxy')).toEqual([])
+
+  const shy = await start()
+  for (const action of ['request_system_info', 'request_agent_health'])
+    shy.refuse(action, 'permission-denied')
+  const record = await connect(shy, 'Shy')
+  expect(record.systemInfo).toBeUndefined()
+  expect(record.systemHealth).toBeUndefined()
+  expect(shy.requestsFor('proxy')).toEqual([])
+})
+
+it('asks for console output only when the user may have it and the settings want it', async () => {
+  const agent = await start()
+  await connect(agent)
+  useSettingsStore().settings.advanced.enableStdout = true
+  await connect(await start({ user: { permissions: ['server.start'] } }), 'Other')
+  expect(
+    agents.flatMap(({ requests }) => requests.filter(({ action }) => action === 'enable_stdout')),
+  ).toEqual([])
+
+  agent.hangUp()
+  await vi.waitUntil(() => !getConnection('Alpha')!.isConnected)
+  reconnect('Alpha')
+  expect(await agent.received('enable_stdout')).toEqual({ enable: true })
+})
+
+it('closes the socket of a refused sign-in and waits before the next', async () => {
+  const agent = await start()
+  agent.refuse('whoami', 'unknown-user')
+  const { username, password } = agent.credentials
+  await openAgentConnection(wsBus, 'Alpha', agent.url, username, password)
+  await vi.waitFor(() =>
+    expect(getConnection('Alpha')).toMatchObject({
+      availability: 'unavailable',
+      reachabilityReason: 'session_rejected',
+    }),
+  )
+  expect(signInDelayMs('Alpha')).toBeGreaterThan(4_000)
+  agent.stopTricks()
+  reconnect('Alpha')
+  expect(getConnection('Alpha')!.isConnecting).toBe(false)
+  await connect(agent) // the operator needn't wait
+  expect(signInDelayMs('Alpha')).toBe(0)
+})
+
+it('takes a refused upgrade for a refused sign-in, but not an agent that is away', async () => {
+  const agent = await start()
+  agent.blocksSignIn = true
+  await openAgentConnection(wsBus, 'Blocked', agent.url, 'root', 'secret')
+  await vi.waitUntil(() => signInDelayMs('Blocked') > 0)
+
+  await agent.goAway()
+  await openAgentConnection(wsBus, 'Away', agent.url, 'root', 'secret')
+  await vi.waitUntil(() => !getConnection('Away')!.isConnecting)
+  await new Promise(done => setTimeout(done, 50))
+  expect(signInDelayMs('Away')).toBe(0)
+})
+
+it('answers every request, whatever becomes of it', async () => {
+  const agent = await start()
+  agent.addServer({ id: 'dayz' })
+  const record = await connect(agent)
+  const data = hear('data') as AgentData[]
+
+  expect(await askAgent('Alpha', 'server', { server: 'dayz' })).toMatchObject({ server: { id: 'dayz' } })
+  expect(data.at(-1)).toMatchObject({ agent: 'Alpha', data: { action: 'server' } })
+  expect(await askAgent('Alpha', 'server', { server: 'x' })).toMatchObject({
+    status: 'error',
+    error: 'unknown-server',
+  })
+
+  agent.delay('servers', 60)
+  const answered = record.latencies.length
+  expect(await askAgent('Alpha', 'servers', undefined, 20)).toMatchObject({ error: 'expired', details: '' })
+  await vi.waitFor(() => expect(data.at(-1)?.data.action).toBe('servers'))
+  expect(record.latencies).toHaveLength(answered)
+
+  expect(await askAgent('Nobody', 'servers')).toMatchObject({ status: 'error', error: 'unsent' })
+  await expect(sendRequest('Nobody', { action: 'servers' })).rejects.toThrow(
+    '[Nobody] WebSocket is not connected (exists=false, connected=false)',
+  )
+  expect(sendRequestNoWait('Nobody', { action: 'servers' })?.message).toBe(
+    '[Nobody] WebSocket is not connected',
+  )
+})
+
+it('reads integers beyond 2^53 exactly', async () => {
+  const agent = await start()
+  await connect(agent)
+  const parameters = { mask: 2n ** 63n + 1n }
+  agent.answer('proxy', { parameters })
+  expect(await askAgent('Alpha', 'proxy', { action: 'any' })).toMatchObject({ parameters })
+})
+
+it('reports a lost connection and opens it again', async () => {
+  const agent = await start()
+  const record = await connect(agent)
+  const lost = hear('disconnected')
+  agent.hangUp()
+  await vi.waitUntil(() => lost.length > 0)
+  expect(lost).toEqual(['Alpha'])
+  expect(record).toMatchObject({
+    availability: 'unavailable',
+    isConnecting: false,
+    installationDetails: undefined,
+  })
+
+  wsBus.emit('reconnect', 'Alpha')
+  wsBus.emit('reconnect', 'Alpha')
+  await waitUntilReady('Alpha')
+  expect(agent.sessions.size).toBe(1)
+})
+
+it('ignores what the socket before still says', async () => {
+  const before = await start()
+  const record = await connect(before)
+  const oldSocket = record.websocket!
+  const now = await start()
+  await connect(now)
+  const lost = hear('disconnected')
+
+  before.push({ action: 'system_info', agent: { version: '0' } })
+  oldSocket.close()
+  await vi.waitUntil(() => before.sessions.size === 0)
+  expect(record).toMatchObject({ isConnected: true, availability: 'connected', port: now.port })
+  expect(record.systemInfo!.agent!.version).not.toBe('0')
+  expect(lost).toEqual([])
+})
+
+it('forgets a new agent whose connection could not be made, and keeps a known one', async () => {
+  const agent = await start()
+  await expect(openAgentConnection(wsBus, 'Alpha', agent.url, 'root', 'two words')).rejects.toThrow()
+  expect(getConnection('Alpha')).toBeUndefined()
+  expect(saved).toEqual([])
+
+  saved = [{ name: 'Known', url: agent.url, username: 'root', password: 'two words' }]
+  await restoreConnections()
+  await checkAgentAvailability('Known')
+  expect(await connectAgent('Known')).toBe(false)
+  expect(getConnection('Known')).toMatchObject({ availability: 'error', reachabilityReason: 'network' })
+  expect(saved).toHaveLength(1)
+})
+
+it('removes an agent from the page and from the saved list', async () => {
+  const agent = await start()
+  await connect(agent, 'Connected')
+  saved.push({ name: 'Idle', url: agent.url, username: 'root', password: 'x' })
+  await restoreConnections()
+
+  await removeConnection('Idle')
+  expect([...websocketStore.connections.keys()]).toEqual(['Connected'])
+  expect(saved.map(({ name }) => name)).toEqual(['Connected'])
+
+  const lost = hear('disconnected')
+  await removeConnection('Connected')
+  await vi.waitFor(() => expect(saved).toEqual([]))
+  expect(getConnection('Connected')).toBeUndefined()
+  expect(lost).toEqual([])
+})
+
+it('keeps an agent in view that could not leave the saved list', async () => {
+  const agent = await start()
+  saved = [{ name: 'Alpha', url: agent.url, username: 'root', password: 'x' }]
+  await restoreConnections()
+  desktopAPI!.connectionsPersist.write = () => Promise.reject(new Error('disk full'))
+  await removeConnection('Alpha')
+  expect(getConnection('Alpha')).toMatchObject({ deleteOnDisconnect: false })
+})
+
+it('asks for credentials first when told to', async () => {
+  const agent = await start()
+  const { username } = agent.credentials
+  saved = [{ name: 'Alpha', url: agent.url, username, password: 'wrong' }]
+  await restoreConnections()
+  await checkAgentAvailability('Alpha')
+  expect(await connectAgent('Alpha', { preflight: true })).toBe(false)
+  const record = getConnection('Alpha')!
+  expect(record).toMatchObject({ reachabilityReason: 'session_rejected', authProbeFailed: true })
+
+  // The agent answers, but the refusal stays in view and nothing connects by itself.
+  await seekLostAgents()
+  expect(record).toMatchObject({ availability: 'available', reachabilityReason: 'session_rejected' })
+  await new Promise(done => setTimeout(done, 250))
+  expect(record.isConnecting).toBe(false)
+})
+
+it('connects agents that have come back', async () => {
+  const agent = await start()
+  saved = [{ name: 'Alpha', url: agent.url, ...agent.credentials }]
+  await restoreConnections()
+  await seekLostAgents()
+  await waitUntilReady('Alpha')
+  expect(getConnection('Alpha')!.lastSeen).toBeGreaterThan(0)
+})
+
+it.each([
+  ['an agent', () => new Response('{"agent":{"version":"1.1.60"}}'), 'available', undefined],
+  ['no version', () => new Response('{"agent":{"version":""}}'), 'unavailable', 'not_agent'],
+  ['another page', () => new Response('<html>'), 'unavailable', 'not_agent'],
+  ['status 404', () => new Response('{"agent":{"version":"1"}}', { status: 404 }), 'error', 'network'],
+  ['an abort', () => Promise.reject(new DOMException('', 'AbortError')), 'error', 'timeout'],
+  ['a bad certificate', () => Promise.reject(new TypeError('self-signed certificate')), 'error', 'tls'],
+  ['nothing', () => Promise.reject(new TypeError('Failed to fetch')), 'error', 'network'],
+])('an address that answers with %s is judged', async (_, answer, availability, reason) => {
+  saved = [{ name: 'Alpha', url: 'ws://10.0.0.1/ws', username: 'root', password: 'x' }]
+  await restoreConnections()
+  vi.stubGlobal('fetch', async () => answer())
+  expect(await checkAgentAvailability('Alpha')).toBe(availability === 'available')
+  expect(getConnection('Alpha')).toMatchObject({ availability, reachabilityReason: reason })
+})
+
+it('lets a connection that came about during a check stand', async () => {
+  const agent = await start()
+  const record = await connect(agent)
+  record.availability = 'connected'
+  let answer = (_: Response) => {}
+  vi.stubGlobal('fetch', () => new Promise<Response>(resolve => (answer = resolve)))
+  record.isConnecting = record.isConnected = false
+  const check = checkAgentAvailability('Alpha')
+  expect(record.availability).toBe('checking')
+  Object.assign(record, { isConnecting: true, isConnected: true, availability: 'connected' })
+  answer(new Response('', { status: 500 }))
+  expect(await check).toBe(false)
+  expect(record).toMatchObject({ availability: 'connected', reachabilityReason: undefined })
+})
+
+it('measures traffic by the second and answers by the last fifty', async () => {
+  const agent = await start()
+  const record = await connect(agent)
+  for (let count = 0; count < 60; count++) await askAgent('Alpha', 'servers')
+  expect(record.latencies).toHaveLength(50)
+
+  countTraffic()
+  expect(record.counters).toMatchObject({ ioIn: 0, ioOut: 0, io: 0 })
+  expect(record.averageLatency).toBeGreaterThan(0)
+  const sentBefore = record.dataSent
+  await askAgent('Alpha', 'servers')
+  countTraffic()
+  expect(record.counters.ioOut).toBe(record.dataSent - sentBefore)
+  expect(record.counters.io).toBe(record.counters.ioIn! + record.counters.ioOut!)
+})
+
+it('asks only the current agent for its health', async () => {
+  const [current, other] = [await start(), await start()]
+  await connect(current, 'Current')
+  await connect(other, 'Other')
+  linkManagerStore({ agent: 'Current' })
+  await askCurrentHealth()
+  expect(current.requestsFor('request_agent_health')).toHaveLength(2)
+  expect(other.requestsFor('request_agent_health')).toHaveLength(1)
+})
+
+it('holds one connection at a time in browser mode', async () => {
+  vi.stubGlobal('desktopAPI', undefined)
+  const storage = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => void storage.set(key, value),
+  })
+  const agent = await start()
+  outsideAddresses.gateway = `http://127.0.0.1:${agent.port}`
+  const lost = hear('disconnected')
+
+  const first = await connect(agent, 'First')
+  await connect(agent, 'Second')
+  await vi.waitFor(() => expect(first).toMatchObject({ availability: 'available', websocket: undefined }))
+  expect(lost).toEqual([])
+  expect(storage.get('websocketConnections')).not.toContain(agent.credentials.password)
+
+  agent.hangUp()
+  await vi.waitUntil(() => lost.length > 0)
+  reconnect('Second')
+  expect(getConnection('Second')!.isConnecting).toBe(false)
+  linkManagerStore({ agent: 'Second' })
+  reconnect('Second')
+  await waitUntilReady('Second')
+})
