@@ -7,7 +7,7 @@ export default defineConfig({
   publicDir: false,
   ssr: { noExternal: true, external: ['@napi-rs/keyring'] },
   build: {
-    ssr: 'src/main/start.ts',
+    ssr: 'src/main/run.ts',
     outDir: 'build/host',
     emptyOutDir: true,
     target: 'node20',

@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -8,7 +8,7 @@ import { connectDevTools, type DevTools } from './devtools'
 import type { Bounds } from './shell'
 
 /** Nothing could open a window here; the message tells the operator what to do. */
-export class NoBrowserError extends Error {}
+export class NoWindowsError extends Error {}
 
 const LINUX_PROGRAMS = [
   'google-chrome-stable',
@@ -56,6 +56,10 @@ export function findBrowsers(): string[] {
   return [...found.filter(program => !isSnap(program)), ...found.filter(isSnap)]
 }
 
+export function hasDisplay(): boolean {
+  return process.platform !== 'linux' || !!process.env.DISPLAY || !!process.env.WAYLAND_DISPLAY
+}
+
 /** Snap packages see neither the temporary folder nor hidden folders of the home folder. */
 function isSnap(program: string): boolean {
   const target = realpathSync(program)
@@ -98,6 +102,7 @@ export interface BrowserOptions {
   browserPath?: string
   bounds?: Bounds
   headless?: boolean
+  allowDebugging?: boolean
   extraArgs?: string[]
 }
 
@@ -105,6 +110,7 @@ export interface Browser {
   devtools: DevTools
   /** Where the browser can read files that the host writes for it. */
   profileDir: string
+  debuggingAddress?: string
   /** Opens a window without tabs at this address. */
   openWindow(address: string): void
   quit(): Promise<void>
@@ -112,16 +118,19 @@ export interface Browser {
 
 /** Starts the first browser that answers. No window opens yet. */
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
+  if (!options.headless && !hasDisplay())
+    throw new NoWindowsError('There is no display here to open windows on.')
+
   const programs = options.browserPath ? [options.browserPath] : findBrowsers()
   if (!programs.length) {
-    throw new NoBrowserError('No browser found: install Chromium, Google Chrome, Brave or Microsoft Edge.')
+    throw new NoWindowsError('No browser found: install Chromium, Google Chrome, Brave or Microsoft Edge.')
   }
   for (const [index, program] of programs.entries()) {
     const isLast = index === programs.length - 1
     const browser = await tryBrowser(program, options, isLast ? LAST_ANSWER_TIMEOUT_MS : ANSWER_TIMEOUT_MS)
     if (browser) return browser
   }
-  throw new NoBrowserError(
+  throw new NoWindowsError(
     `${programs.join(', ')} started but did not answer. Does a policy of this computer forbid developer tools?`,
   )
 }
@@ -140,6 +149,9 @@ async function tryBrowser(
   if (process.getuid?.() === 0) common.push('--no-sandbox') // the sandbox refuses to run as root
   const args = [...common, ...FLAGS, ...placeFlags(options.bounds), ...(options.extraArgs ?? [])]
   if (options.headless) args.push('--headless=new')
+  if (options.allowDebugging) args.push('--remote-debugging-port=0')
+  const portFile = join(profileDir, 'DevToolsActivePort')
+  rmSync(portFile, { force: true })
 
   // In a process group of its own, the browser outlives Ctrl+C until the host has closed it in good order.
   const detached = process.platform !== 'win32'
@@ -167,6 +179,9 @@ async function tryBrowser(
       return {
         devtools,
         profileDir,
+        debuggingAddress: options.allowDebugging
+          ? `http://127.0.0.1:${await readPort(portFile, deadline)}`
+          : undefined,
         openWindow(address) {
           // Started again, the program hands the address over to the running browser and ends.
           spawn(program, [...common, `--app=${address}`], { detached, stdio: 'ignore' })
@@ -196,6 +211,16 @@ function prepareProfile(profileDir: string) {
   if (!existsSync(preferences)) {
     writeFileSync(preferences, JSON.stringify({ download: { prompt_for_download: true } }))
   }
+}
+
+/** The browser writes the port that it chose into a file, a moment after its start. */
+async function readPort(file: string, deadline: number): Promise<string> {
+  while (Date.now() < deadline) {
+    const [port] = existsSync(file) ? readFileSync(file, 'utf8').split('\n') : []
+    if (port) return port
+    await delay(20)
+  }
+  throw new Error('The browser opened no debugging port')
 }
 
 async function quit(child: ChildProcess, devtools: DevTools, exited: Promise<unknown>) {

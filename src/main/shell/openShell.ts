@@ -36,7 +36,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
     ? new URL(options.devServer).origin
     : `http://${options.name.toLowerCase().replaceAll(' ', '-')}.localhost`
   const startAddress = new URL(options.devServer ?? origin).href
-  const pageScript = buildPageScript(BINDING, [origin])
+  const pageScript = buildPageScript(BINDING, [origin], options.globals)
 
   const events = new EventEmitter()
   const answers = new Map<string, Parameters<Shell['handle']>[1]>()
@@ -149,6 +149,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
   ])
 
   return {
+    debuggingAddress: browser.debuggingAddress,
     handle: (channel, answer) => void answers.set(channel, answer),
     on: (event: string, listener: (url: string) => void) => void events.on(event, listener),
     windows: () => [...windows.values()],

@@ -32,17 +32,20 @@ export interface PagePort {
 export type FileKind = 'json' | 'bytes' | 'file'
 
 /** The script that runs in every window before the page's own code. */
-export function buildPageScript(binding: string, origins: string[]): string {
+export function buildPageScript(binding: string, origins: string[], globals: object = {}): string {
   // Some build tools wrap functions in calls of `__name`, which doesn't exist in the page.
-  return `{ const __name = f => f; (${String(runInPage)})(${JSON.stringify(binding)}, ${JSON.stringify(origins)}) }`
+  const args = [binding, origins, globals].map(arg => JSON.stringify(arg)).join(', ')
+  return `{ const __name = f => f; (${String(runInPage)})(${args}) }`
 }
 
 /** Runs in the page as text, so it can use nothing from outside of itself. */
-function runInPage(binding: string, origins: string[]) {
+function runInPage(binding: string, origins: string[], globals: object) {
   const page = globalThis as unknown as Record<string | symbol, unknown>
   const sendToHost = page[binding] as ((report: string) => void) | undefined
   delete page[binding]
   if (window !== top || !sendToHost || !origins.includes(location.origin)) return
+
+  Object.assign(page, globals)
 
   const LONG_REPORT = 256 * 1024
   // Replies to a page that has been reloaded since must not reach its successor's calls.

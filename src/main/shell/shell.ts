@@ -45,12 +45,18 @@ export interface ShellOptions {
   browserPath?: string
   /** Without windows on a screen, for tests. */
   headless?: boolean
+  /** Opens a debugging port beside the pipe, for tests only: any local program may use it. */
+  allowDebugging?: boolean
+  /** Plain values that the page finds in its global scope. */
+  globals?: Record<string, unknown>
   /** Chooses paths in place of the operator, for tests. */
   answerSaveDialog?(suggestedName: string): string | null | Promise<string | null>
   extraArgs?: string[]
 }
 
 export interface Shell {
+  /** Where tools connect, with `allowDebugging`. */
+  debuggingAddress?: string
   /** Answers a channel, for `invoke` and `send` alike. When `answer` throws, the page's request rejects. */
   handle(channel: string, answer: (from: ShellWindow, ...args: never[]) => unknown): void
   on(event: 'all-closed' | 'browser-gone', listener: () => void): void

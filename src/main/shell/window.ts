@@ -69,10 +69,11 @@ export class BrowserWindow implements ShellWindow {
     return { ...this.place }
   }
 
-  async setBounds({ x: left, y: top, width, height }: Bounds) {
+  async setBounds({ x: left, y: top, width, height, isMaximized }: Bounds) {
     await this.setState('normal')
     await this.changeWindow({ left, top, width, height })
     await this.readPlace()
+    if (isMaximized) await this.setState('maximized')
   }
 
   async setState(windowState: 'normal' | 'maximized' | 'minimized') {

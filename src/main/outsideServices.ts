@@ -1,0 +1,19 @@
+import { ALLOWED_CONTENT_SOURCES, OPERATING_REGIONS } from '@/bridge/regions'
+// eslint-disable-next-line no-restricted-imports -- only the addresses, so that none of them passes for an agent
+import { outsideAddresses as pageAddresses } from '@/core/outsideAddresses'
+import type { Addresses } from './addresses'
+
+/** Tells whether a service that host or page contacts lies at this address, rather than an agent. */
+export function recogniseOutsideServices(addresses: Addresses) {
+  const hostNames = [...ALLOWED_CONTENT_SOURCES, ...OPERATING_REGIONS.map(region => region.updateHost)]
+  const services = [
+    ...hostNames.map(addresses.originOf),
+    addresses.countryEcho,
+    addresses.ipData,
+    addresses.account.authorizeBase,
+    addresses.account.apiBase,
+    ...Object.values(pageAddresses),
+  ]
+  const known = new Set(services.filter(url => URL.canParse(url)).map(url => new URL(url).host))
+  return (host: string, port: number) => known.has(new URL(`https://${host}:${port}`).host)
+}

@@ -1,0 +1,43 @@
+/** The program itself: starts the manager as the environment asks for, and ends it in good order. */
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { startManager, type Manager } from './start'
+import { NoWindowsError } from './shell/browser'
+
+const { env, platform } = process
+const appRoot = fileURLToPath(new URL('../..', import.meta.url))
+env.APP_ROOT = appRoot
+
+function defaultUserDataDir(): string {
+  if (platform === 'win32')
+    return join(env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'), 'Velmora Manager')
+  if (platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'Velmora Manager')
+  return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'velmora-manager')
+}
+
+let manager: Manager | undefined
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  // A browser that is still starting ends by itself when its host goes.
+  process.on(signal, () => (manager ? manager.stop() : process.exit(1)))
+}
+
+try {
+  manager = await startManager({
+    userDataDir: env.VELMORA_USER_DATA || defaultUserDataDir(),
+    pageDir: join(appRoot, 'build', 'page'),
+    devServer: env.VELMORA_DEV_SERVER || undefined,
+    browserPath: env.VELMORA_BROWSER || undefined,
+    isPackaged: process.argv.includes('--packaged'),
+    agentAuthority: {
+      organisation: env.VELMORA_AGENT_CA_ORGANISATION || 'Torvex Velmora',
+      certificates: env.VELMORA_AGENT_CA ? [readFileSync(env.VELMORA_AGENT_CA, 'utf8')] : undefined,
+    },
+  })
+  await manager.ended
+  process.exit()
+} catch (cause) {
+  console.error(cause instanceof NoWindowsError ? cause.message : cause)
+  process.exit(1)
+}

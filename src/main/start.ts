@@ -1,0 +1,127 @@
+import { mkdir } from 'node:fs/promises'
+import { release } from 'node:os'
+import { join } from 'node:path'
+import { version } from '../../package.json'
+import { outsideAddresses, type Addresses } from './addresses'
+import { createAgentCertificates, type AgentAuthority } from './agentCertificates'
+import { createAppSettings } from './appSettings'
+import { answerChannels } from './channels'
+import { buildContentSecurityPolicy } from './contentSecurityPolicy'
+import { openFileViewer } from './fileViewers'
+import { createMainWindow } from './mainWindow'
+import { openLink } from './openLink'
+import { recogniseOutsideServices } from './outsideServices'
+import { createServices } from './services'
+import { openShell } from './shell/openShell'
+import { openWithDesktop } from './shell/openWithDesktop'
+import { claimProfile } from './shell/profiles'
+import { openSecrets } from './shell/secrets'
+import type { Secrets, Shell, ShellOptions, ShellWindow } from './shell/shell'
+import { restoreBounds } from './windowBounds'
+
+export interface ManagerOptions extends Pick<
+  ShellOptions,
+  'browserPath' | 'headless' | 'allowDebugging' | 'answerSaveDialog' | 'extraArgs' | 'globals'
+> {
+  /** Settings, saved agents and the browser's profile. Several managers may share it. */
+  userDataDir: string
+  /** The built page. */
+  pageDir: string
+  /** Address of a development server that stands in for the built page. */
+  devServer?: string
+  isPackaged?: boolean
+  agentAuthority?: AgentAuthority
+  /** Outside services of the host; the page's own are the global `outsideAddressOverrides`. */
+  addresses?: Addresses
+  secrets?: Secrets
+  /** Opens files, folders and addresses outside of the manager. */
+  openOutside?(target: string): Promise<void>
+}
+
+export interface Manager {
+  shell: Shell
+  mainWindow(): ShellWindow | undefined
+  /** Resolves once everything has ended: after `stop`, the last window's closing or the browser's end. */
+  ended: Promise<void>
+  stop(): Promise<void>
+}
+
+/** Starts the host process; resolves once the main window has loaded its page. */
+export async function startManager(options: ManagerOptions): Promise<Manager> {
+  const { userDataDir, pageDir, devServer, isPackaged = false, openOutside = openWithDesktop } = options
+  await mkdir(userDataDir, { recursive: true, mode: 0o700 })
+
+  const addresses = options.addresses ?? outsideAddresses(isPackaged)
+  const settings = createAppSettings(join(userDataDir, 'app-settings.json'))
+  const certificates = createAgentCertificates({
+    path: join(userDataDir, 'agent-keys.json'),
+    authority: options.agentAuthority ?? { organisation: 'Torvex Velmora' },
+    isOutsideService: recogniseOutsideServices(addresses),
+  })
+  const mainWindow = createMainWindow({ settings, isPackaged, isDevServer: !!devServer })
+  const services = createServices({
+    userDataDir,
+    version,
+    isPackaged,
+    icon: join(pageDir, 'favicon.ico'),
+    addresses,
+    settings,
+    secrets: options.secrets ?? openSecrets('Velmora Manager'),
+    windows: () => shell.windows(),
+    mainWindow: mainWindow.current,
+    isMainWindowFocused: mainWindow.isFocused,
+    open: openOutside,
+  })
+
+  // The browser starts while region and catalogues are made ready.
+  const prepared = services.prepare()
+  const profile = await claimProfile(join(userDataDir, 'browser'))
+  const shell = await openShell({
+    ...options,
+    name: 'Velmora Manager',
+    profileDir: profile.dir,
+    contentSecurityPolicy: buildContentSecurityPolicy(addresses),
+    bounds: restoreBounds(settings.readAppSettings().windowBounds),
+    acceptCertificate: certificates.accept,
+    // Drawing with the graphics card fails on Windows 7.
+    extraArgs: [...(release().startsWith('6.1') ? ['--disable-gpu'] : []), ...(options.extraArgs ?? [])],
+  })
+
+  answerChannels(shell, {
+    ...services.answers,
+    async 'connections:write'(from, connections) {
+      await services.answers['connections:write'](from, connections)
+      await certificates.keepOnly(connections.map(connection => connection.url))
+    },
+    'app-settings:get': () => settings.readAppSettings(),
+    'app-settings:set'(_from, changes) {
+      settings.mergeAppSettings(changes)
+      return true
+    },
+    'app-settings:get-key': (_from, key) => settings.getAppSetting(key),
+    'app-settings:set-key'(_from, key, value) {
+      settings.mergeAppSettings({ [key]: value })
+      return true
+    },
+    'open-file-viewer': (_from, payload) => openFileViewer(shell, payload),
+    enable_dev_functions: () => mainWindow.enableDevFunctions(),
+  })
+
+  async function end() {
+    await services.close()
+    await shell.quit()
+    await profile.release()
+  }
+  let ending: Promise<void> | undefined
+  let hasEnded = () => {}
+  const ended = new Promise<void>(resolve => (hasEnded = resolve))
+  const stop = () => (ending ??= end().finally(hasEnded))
+
+  shell.on('open-url', url => openLink(url, openOutside))
+  shell.on('all-closed', stop)
+  shell.on('browser-gone', stop)
+
+  await prepared
+  await mainWindow.open(shell)
+  return { shell, mainWindow: mainWindow.current, ended, stop }
+}
