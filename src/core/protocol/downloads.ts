@@ -10,12 +10,13 @@ export interface DownloadProgress {
   files?: { total?: number; downloaded?: number }
 }
 
-/** One Steam download on a game host. Agents name its id in one of three places. */
+/** One Steam download on a game host. Agents name its id in one of four places. */
 export interface DownloadRecord {
   type?: string
   id?: string | number
   identifier?: string | number
   content?: string | number
+  title?: string | number
   state?: string
   steam_cache_server?: string
   progress?: DownloadProgress

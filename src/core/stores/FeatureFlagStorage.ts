@@ -1,3 +1,4 @@
+import { isBrowserMode } from '../browserMode'
 import {
   FEATURE_FLAGS,
   FEATURE_FLAG_TYPES,
@@ -10,8 +11,6 @@ const STORAGE_KEY = 'velmora_manager_feature_flags'
 export type FeatureFlagValues = Record<string, FeatureFlagValue>
 type Validation =
   { valid: true; value: FeatureFlagValue } | { valid: false; value?: FeatureFlagValue; error: string }
-
-const isBrowserMode = () => !globalThis.desktopAPI
 
 export const findFlag = (key: string) => FEATURE_FLAGS.find(definition => definition.key === key)
 
