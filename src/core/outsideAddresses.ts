@@ -11,6 +11,10 @@ export const outsideAddresses = {
   feedbackService: 'https://feedback.torvex.example',
   helpSite: 'https://help.torvex.example',
   changelogFeed: 'https://help.torvex.example/changelog.rss',
+  /** Tells the country that the caller is in; browser mode asks it, the host has its own. */
+  countryEcho: 'https://echo.torvex.example/',
+  /** Takes the place of every content host when it is set. */
+  contentOrigin: '',
   /** A GeoJSON file for the globe. */
   countryBorders: 'https://content.torvex.example/maps/countries.geojson',
   /** Says how a DayZ server looks from the outside. */

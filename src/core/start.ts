@@ -1,6 +1,110 @@
 import '@/bridge/page'
 import '@/frame/theme.css'
+import { createPinia } from 'pinia'
 import { createApp } from 'vue'
+import { version } from '../../package.json'
+import { installWebFallbacks } from '@/bridge/webFallbacks'
 import App from './App.vue'
+import { isBrowserMode } from './browserMode'
+import { formatBytes } from './bytes'
+import { enableStdoutWhen } from './connections/handshake'
+import { linkManagerStore } from './connections/registry'
+import { startAgents } from './connections/startAgents'
+import { startUpkeep } from './connections/upkeep'
+import { wsBus } from './connections/wsBus'
+import { exceptionHandler } from './ExceptionHandler'
+import { globalMixin } from './globalMixin'
+import { notificationService } from './notifications/notificationService'
+import { notifyPlugin } from './notifications/notifyPlugin'
+import { outsideAddresses } from './outsideAddresses'
+import { router } from './router/router'
+import { useFeatureFlagsStore } from './stores/featureFlags'
+import { useManagerStore } from './stores/manager'
+import { usePinAuthStore } from './stores/pinAuth'
+import { useSettingsStore } from './stores/settings'
+import { textsPlugin } from './texts/texts'
+import { installDropdownEdgeFixer } from './theme/dropdownEdges'
+import { forceDarkTheme, startThemeWatcher } from './theme/themeWatcher'
 
-createApp(App).mount('#app')
+declare global {
+  var applicationVersion: string
+  /** Set once the host has answered; absent in browser mode. */
+  var desktopPlatform: string | undefined
+  var desktopVersion: string | undefined
+}
+
+const RECONNECT_DELAY_MS = 5_000
+
+globalThis.applicationVersion = version
+
+if (isBrowserMode()) {
+  installWebFallbacks({
+    countryEcho: outsideAddresses.countryEcho,
+    contentOrigin: hostName => outsideAddresses.contentOrigin || `https://${hostName}`,
+  })
+} else void rememberHost()
+
+const app = createApp(App)
+exceptionHandler.initialize(notificationService)
+exceptionHandler.setupVueErrorHandler(app)
+// The router navigates as soon as it is installed; its guards read the stores.
+app.use(createPinia()).use(router).use(notifyPlugin).use(textsPlugin)
+app.mixin(globalMixin)
+Object.assign(app.config.globalProperties, {
+  $capitalizeFirst: (text?: string) => (text ? text[0]!.toUpperCase() + text.slice(1) : ''),
+  $formatBytes: formatBytes,
+})
+app.provide('wsBus', wsBus)
+
+wsBus.on('connected', agent => console.log('[WS] Connected', `[${agent}]`))
+wsBus.on('disconnected', agent => {
+  console.log('[WS] Disconnected', `[${agent}]`)
+  setTimeout(() => wsBus.emit('reconnect', agent), RECONNECT_DELAY_MS)
+})
+
+const manager = useManagerStore()
+const settings = useSettingsStore()
+linkManagerStore(manager)
+enableStdoutWhen(() => settings.settings.advanced.enableStdout === true)
+startUpkeep()
+void startAgents()
+
+installDropdownEdgeFixer()
+forceDarkTheme()
+app.mount('#app')
+void initializeStores()
+
+async function rememberHost() {
+  const info = await desktopAPI!.info()
+  globalThis.desktopPlatform = info.platform
+  globalThis.desktopVersion = info.version
+}
+
+async function initializeStores() {
+  await settings.initialize()
+  startThemeWatcher(router)
+
+  const featureFlags = useFeatureFlagsStore()
+  await featureFlags.initialize()
+  if (featureFlags.isEnabled('application_startup_debug_mode')) {
+    manager.setDebugModeStatus(true)
+    settings.settings.advanced.debugMode = true // for this run only
+    globalThis.desktopAPI?.enableDevFunctions()
+  }
+
+  const source = settings.settings.advanced.contentSource
+  try {
+    await exfunctions.setContentSource(source)
+    console.log('[Settings] Content source initialized to:', source)
+  } catch (cause) {
+    console.warn('[Settings] Failed to sync content source with main process:', cause)
+  }
+  usePinAuthStore().initialize()
+}
+
+declare module 'vue' {
+  interface ComponentCustomProperties {
+    $capitalizeFirst(text?: string): string
+    $formatBytes: typeof formatBytes
+  }
+}

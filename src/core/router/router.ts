@@ -1,0 +1,11 @@
+import { createRouter, createWebHashHistory } from 'vue-router'
+import { agentReadyGuard, pinLockGuard, regionSetupGuard, resolveRouteMetaGuard } from './guards'
+import { routes } from './routes'
+
+// The address after "#" survives a reload on the desktop and on any web server alike.
+export const router = createRouter({ history: createWebHashHistory(), routes })
+
+router.beforeEach(regionSetupGuard)
+router.beforeEach(pinLockGuard)
+router.beforeEach(agentReadyGuard)
+router.beforeResolve(resolveRouteMetaGuard)

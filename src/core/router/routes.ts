@@ -1,0 +1,83 @@
+import type { RouteLocationNormalized, RouteParamsGeneric, RouteRecordRaw } from 'vue-router'
+import PageNotFound from './PageNotFound.vue'
+import { requireKnownAgent } from './guards'
+
+const planned = () => import('./PlannedScreen.vue')
+
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** The screen stands alone, without the sidebar. */
+    hideLayout?: boolean
+    beforeResolve?: RouteGuard
+    /** The screen's identity: another text means a new screen instead of a reused one. */
+    identity?: (route: RouteLocationNormalized) => string
+  }
+}
+
+/** Calls `next` without arguments to go on, with a target or false to end the navigation. */
+export type RouteGuard = (
+  to: RouteLocationNormalized,
+  from: RouteLocationNormalized,
+  next: (result?: unknown) => void,
+) => void
+
+const parameter = (route: { params: RouteParamsGeneric }, name: string) => String(route.params[name] ?? '')
+
+/** A screen of one agent; it gets the agent's label and is made anew for another agent. */
+const agentScreen = (path: string, name: string, component: RouteRecordRaw['component']) =>
+  ({
+    path: `/agent/:label${path}`,
+    name,
+    component,
+    props: (route: RouteLocationNormalized) => ({ label: parameter(route, 'label') }),
+    meta: { beforeResolve: requireKnownAgent, identity: route => parameter(route, 'label') },
+  }) as RouteRecordRaw
+
+/** Addresses of earlier versions that are tabs of the agent's settings now. */
+const movedToSettings = (path: string, name: string): RouteRecordRaw => ({
+  path,
+  name,
+  redirect: to => ({ name: 'agent_settings', params: { label: parameter(to, 'label') } }),
+})
+
+export const routes: RouteRecordRaw[] = [
+  { path: '/', name: 'default', component: planned },
+  { path: '/setup/region', name: 'region_setup', component: planned, meta: { hideLayout: true } },
+  { path: '/home', name: 'application_home', component: planned },
+  { path: '/settings', name: 'application_settings', component: planned },
+  { path: '/control-center', name: 'control_center', component: planned },
+  { path: '/agents/register', name: 'agents_register', component: planned },
+  { path: '/agents/:label/update', name: 'agent_update', component: planned },
+  movedToSettings('/agents/:label/debug/steam', 'agent_steam'),
+  { ...agentScreen('', 'agent_servers', planned), path: '/agents/:label/dashboard' },
+  agentScreen('', 'agent_view', planned),
+  agentScreen('/webhooks', 'agent_webhooks', planned),
+  agentScreen('/titles', 'agent_titles', planned),
+  agentScreen('/mods/:ecosystem/:title', 'agent_mods', planned),
+  agentScreen('/users', 'agent_users', planned),
+  agentScreen('/applications', 'agent_applications', planned),
+  {
+    path: '/agent/:label/applications/:instanceId',
+    name: 'agent_application_instance',
+    component: planned,
+    props: true,
+    meta: { beforeResolve: requireKnownAgent, identity: route => parameter(route, 'instanceId') },
+  },
+  agentScreen('/settings', 'agent_settings', planned),
+  movedToSettings('/agent/:label/settings/backup-targets', 'agent_settings_backup_targets'),
+  movedToSettings('/agent/:label/settings/steam', 'agent_settings_steam'),
+  movedToSettings('/agent/:label/settings/user-spaces', 'agent_settings_user_spaces'),
+  movedToSettings('/agent/:label/settings/firewall', 'agent_settings_firewall'),
+  movedToSettings('/agent/:label/settings/tasks', 'agent_settings_tasks'),
+  agentScreen('/server/deploy', 'agent_server_deploy', planned),
+  {
+    path: '/agent/:label/server/:id',
+    name: 'agent_server_view',
+    component: planned,
+    meta: {
+      beforeResolve: requireKnownAgent,
+      identity: route => `${parameter(route, 'label')}-${parameter(route, 'id')}`,
+    },
+  },
+  { path: '/:pathMatch(.*)*', component: PageNotFound, beforeEnter: () => ({ name: 'default' }) },
+]
