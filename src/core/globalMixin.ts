@@ -6,12 +6,13 @@ import {
   serverInScope,
   type ServerPermissionScope,
 } from './access/permissions'
+import { mapTitleIcon, mapTitleModEcosystem, mapTitleName } from './titles/titles'
 
 interface InServerView {
   _serverPermissionScope: ServerPermissionScope | null
 }
 
-/** What every template may ask: permissions, by default for the server of the enclosing view. */
+/** What every template may ask: permissions, by default for the server of the enclosing view, and titles. */
 export const globalMixin: ComponentOptions = {
   inject: { _serverPermissionScope: { from: 'serverPermissionScope', default: null } },
   methods: {
@@ -24,6 +25,9 @@ export const globalMixin: ComponentOptions = {
     hasAnyPermission(this: InServerView, keys: string[], server?: string, agent?: string) {
       return hasAnyPermission(keys, serverInScope(server, this._serverPermissionScope), agent)
     },
+    mapTitleName,
+    mapTitleIcon,
+    mapTitleModEcosystem,
   },
 }
 
@@ -32,5 +36,8 @@ declare module 'vue' {
     hasPermission(key: string, server?: string, agent?: string): boolean
     hasPermissions(keys: string[], server?: string, agent?: string): boolean
     hasAnyPermission(keys: string[], server?: string, agent?: string): boolean
+    mapTitleName: typeof mapTitleName
+    mapTitleIcon: typeof mapTitleIcon
+    mapTitleModEcosystem: typeof mapTitleModEcosystem
   }
 }

@@ -7,7 +7,6 @@ import { installWebFallbacks } from '@/bridge/webFallbacks'
 import App from './App.vue'
 import { isBrowserMode } from './browserMode'
 import { formatBytes } from './bytes'
-import { enableStdoutWhen } from './connections/handshake'
 import { linkManagerStore } from './connections/registry'
 import { startAgents } from './connections/startAgents'
 import { startUpkeep } from './connections/upkeep'
@@ -65,7 +64,6 @@ wsBus.on('disconnected', agent => {
 const manager = useManagerStore()
 const settings = useSettingsStore()
 linkManagerStore(manager)
-enableStdoutWhen(() => settings.settings.advanced.enableStdout === true)
 startUpkeep()
 void startAgents()
 

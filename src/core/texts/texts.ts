@@ -80,7 +80,8 @@ export function translate(key: string, parameters: Parameters = {}): Found {
   let found = find(currentLanguage.value, key)
   if (found === undefined && currentLanguage.value !== 'en') found = find('en', key)
   if (found === undefined) {
-    console.warn(`Translation key "${key}" not found`)
+    // Before English has arrived no text is missing yet.
+    if ('en' in catalogues) console.warn(`Translation key "${key}" not found`)
     return key
   }
   if (typeof found !== 'string' || Object.keys(parameters).length === 0) return found
