@@ -1,7 +1,23 @@
+import type { AgentActions } from '@/core/protocol/actions'
 import type { SimulatedAgent } from './agent'
+import { agentUpkeepActions } from './agentUpkeep'
+import { applicationActions } from './applications'
+import { backupActions } from './backups'
+import { downloadActions } from './downloads'
 import { fileActions } from './files'
+import { firewallActions } from './firewall'
+import { gameConfigActions } from './gameConfig'
 import { hostActions } from './hostActions'
+import { modActions } from './mods'
 import { serverActions } from './servers'
+import { serverConsoleActions } from './serverConsole'
+import { serverFigureActions } from './serverFigures'
+import { serverUpkeepActions } from './serverUpkeep'
+import { steamActions } from './steam'
+import { taskActions } from './tasks'
+import { titleActions } from './titles'
+import { userActions } from './userActions'
+import { webhookActions } from './webhooks'
 import type { Session } from './session'
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- what arrives is checked by nobody, as on a real agent
@@ -31,7 +47,22 @@ type Act = (parameters: never, call: Call) => object | void | Promise<object | v
 
 /** Everything that the agent understands. */
 export const actions: Record<string, Act | undefined> = {
-  ...hostActions,
-  ...serverActions,
+  ...agentUpkeepActions,
+  ...applicationActions,
+  ...backupActions,
+  ...downloadActions,
   ...fileActions,
-}
+  ...firewallActions,
+  ...gameConfigActions,
+  ...hostActions,
+  ...modActions,
+  ...serverActions,
+  ...serverConsoleActions,
+  ...serverFigureActions,
+  ...serverUpkeepActions,
+  ...steamActions,
+  ...taskActions,
+  ...titleActions,
+  ...userActions,
+  ...webhookActions,
+} satisfies ActionsOf<AgentActions>

@@ -1,31 +1,18 @@
-import { afterEach, expect, it, vi } from 'vitest'
-import { WebSocket } from 'ws'
+import { afterEach, expect, it } from 'vitest'
 import { type AgentOptions, type SimulatedAgent, startAgent } from './agent'
+import { signIn } from './bareClient'
 
 let agent: SimulatedAgent
 afterEach(() => agent.stop())
 
-/** A bare client, so that the agent is judged by what it sends. */
-async function signIn(options?: AgentOptions, password?: string) {
+async function startAndSignIn(options?: AgentOptions) {
   agent = await startAgent(options)
-  const { username } = agent.credentials
-  const socket = new WebSocket(agent.url, ['SMP1.0', username, password ?? agent.credentials.password])
-  const messages: Record<string, unknown>[] = []
-  socket.on('message', data => messages.push(JSON.parse(String(data))))
-  await new Promise((done, fail) => socket.once('open', done).once('error', fail))
-
-  let asked = 0
-  async function ask(action: string, parameters?: object) {
-    const idempotence = `request-${++asked}`
-    socket.send(JSON.stringify({ action, parameters, idempotence }))
-    return vi.waitUntil(() => messages.find(message => message.idempotence === idempotence), { interval: 5 })
-  }
-  return { ask, messages, socket }
+  return signIn(agent)
 }
 
 it('signs in by subprotocols and repeats action and id in every answer', async () => {
-  const { ask, socket } = await signIn({ user: { permissions: ['server.list'] } })
-  expect(socket.protocol).toBe('SMP1.0')
+  const { ask, protocol } = await startAndSignIn({ user: { permissions: ['server.list'] } })
+  expect(protocol).toBe('SMP1.0')
   expect(await ask('whoami')).toEqual({
     action: 'whoami',
     idempotence: 'request-1',
@@ -38,7 +25,8 @@ it('signs in by subprotocols and repeats action and id in every answer', async (
 })
 
 it('turns a wrong password away, on the socket and in the credential probe', async () => {
-  await expect(signIn({}, 'wrong')).rejects.toThrow('401')
+  agent = await startAgent()
+  await expect(signIn(agent, 'wrong')).rejects.toThrow('401')
   const probe = async (password: string) => {
     const code = Buffer.from(`root:${password}`).toString('base64')
     const address = `http://127.0.0.1:${agent.port}/ws`
@@ -51,7 +39,7 @@ it('turns a wrong password away, on the socket and in the credential probe', asy
 })
 
 it('answers a stop once the server is down, and tells subscribers each step', async () => {
-  const { ask, messages } = await signIn()
+  const { ask, messages } = await startAndSignIn()
   const server = agent.addServer({ id: 'dayz', state: 'server.running' })
   await ask('subscribe', { topic: 'dayz' })
   expect(await ask('server_stop', { server: 'dayz' })).toMatchObject({ status: 'ok' })
@@ -65,7 +53,7 @@ it('answers a stop once the server is down, and tells subscribers each step', as
 })
 
 it('calls a shutdown off, and ends one by a kill', async () => {
-  const { ask } = await signIn()
+  const { ask } = await startAndSignIn()
   const notifications = { shutdown: { timer: 600 } }
   const server = agent.addServer({ state: 'server.running', record: { game: { notifications } } })
   const parameters = { server: server.id }
@@ -85,7 +73,7 @@ it('calls a shutdown off, and ends one by a kill', async () => {
 })
 
 it('brings a restarted server back by itself', async () => {
-  const { ask } = await signIn()
+  const { ask } = await startAndSignIn()
   const server = agent.addServer({ state: 'server.running' })
   const reply = await ask('server_restart', { server: server.id })
   expect(reply.parameters).toEqual({ restart_at: expect.any(Number) })
@@ -94,7 +82,7 @@ it('brings a restarted server back by itself', async () => {
 })
 
 it('refuses, holds and delays when told to', async () => {
-  const { ask } = await signIn()
+  const { ask } = await startAndSignIn()
   const server = agent.addServer()
   const parameters = { server: server.id }
   agent.refuse('server_start', 'server-locked', 'in use', { times: 1 })
@@ -109,7 +97,7 @@ it('refuses, holds and delays when told to', async () => {
 })
 
 it('moves a file through its HTTP side, each token once', async () => {
-  const { ask } = await signIn({ os: 'windows' })
+  const { ask } = await startAndSignIn({ os: 'windows' })
   const server = agent.addServer({ files: { 'profiles/notes.txt': 'hello' } })
   const { username, password } = agent.credentials
   const headers = { Authorization: `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}` }

@@ -3,13 +3,24 @@ import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
+import type { AgentEvent, AgentPlugin } from '@/core/protocol/agentUpkeep'
+import type { BackupTarget } from '@/core/protocol/backups'
+import type { FirewallRule } from '@/core/protocol/firewall'
+import type { ScheduledTask, TaskExecution } from '@/core/protocol/tasks'
+import type { AuditEvent, UserSpace } from '@/core/protocol/users'
+import type { WebhookDelivery, WebhookRecord } from '@/core/protocol/webhooks'
 import { actions, type Parameters } from './actions'
+import type { SimulatedApplication } from './applications'
+import { Downloads } from './downloads'
 import { Host, type HostOptions } from './host'
 import { answerHttp } from './http'
+import { ModRepository } from './mods'
 import { Refusal } from './refusal'
 import { checkRight } from './rights'
 import { type ServerOptions, SimulatedServer } from './server'
 import { Session } from './session'
+import { Steam } from './steam'
+import { Titles } from './titles'
 import { Transfers } from './transfers'
 import { Tricks } from './tricks'
 import { type AgentUser, Users } from './users'
@@ -53,16 +64,39 @@ export class SimulatedAgent extends Tricks {
   readonly requests: LoggedRequest[] = []
   readonly sessions = new Set<Session>()
   servers: SimulatedServer[] = []
+  readonly archives: { name: string; created_at: string; server: SimulatedServer }[] = []
+  readonly downloads = new Downloads(this)
+  readonly titles = new Titles(this)
+  readonly mods = new ModRepository(this)
+  readonly backupTargets: BackupTarget[] = []
+  readonly applications: SimulatedApplication[] = []
+  readonly firewallRules: FirewallRule[] = []
+  readonly tasks: ScheduledTask[] = []
+  readonly taskExecutions: TaskExecution[] = []
+  readonly webhooks: WebhookRecord[] = []
+  readonly webhookDeliveries: WebhookDelivery[] = []
+  readonly userSpaces: UserSpace[] = []
+  readonly auditEvents: AuditEvent[] = []
+  /** Newest first. */
+  readonly events: AgentEvent[] = []
+  readonly steam = new Steam()
+  readonly plugins: AgentPlugin[] = [{ name: 'steamdownloader', version: '1.4.0', details: {} }]
+  readonly config = { stored: 'port = 8090\n', applied: 'port = 8090\n' }
+  mcpToken?: { prefix: string; createdAt: number }
   port = 0
   /** How listings name what lies below the folder that was asked for. */
   listingForm: 'full' | 'bare' | 'wrapped' = 'full'
   /** What stands behind the agent and is asked through it, by the proxied action. */
   readonly services: Record<string, () => Record<string, unknown>> = {
     installation_details: () => ({ installation: { connection: { addr: this.host.publicAddress } } }),
+    titles: () => ({ titles: this.titles.catalogue() }),
     universe_status: () => ({ universe_status: { 'steam:indexer': true, 'steam:workshop:dayz': true } }),
   }
   /** Turns every sign-in away for a while, as after too many wrong ones. */
   blocksSignIn = false
+
+  /** Which server's stream a token opens. */
+  readonly streamTokens = new Map<string, SimulatedServer>()
 
   private readonly web: Server
   private readonly sockets: WebSocketServer
@@ -224,8 +258,15 @@ export class SimulatedAgent extends Tricks {
     const [protocol, name = '', password = ''] = (request.headers['sec-websocket-protocol'] ?? '')
       .split(',')
       .map(value => value.trim())
-    if (new URL(request.url ?? '/', 'http://agent').pathname !== '/ws') return turnAway('404 Not Found')
+    const path = new URL(request.url ?? '/', 'http://agent').pathname
     if (protocol !== 'SMP1.0') return turnAway('400 Bad Request')
+    if (path === '/stream') {
+      const server = this.streamTokens.get(name)
+      if (!server) return turnAway('401 Unauthorized')
+      this.streamTokens.delete(name)
+      return this.sockets.handleUpgrade(request, socket, head, stream => server.addStream(stream))
+    }
+    if (path !== '/ws') return turnAway('404 Not Found')
     if (this.blocksSignIn) return turnAway('429 Too Many Requests')
     const user = this.users.signIn(name, password)
     if (!user) return turnAway('401 Unauthorized')

@@ -1,3 +1,4 @@
+import type { HostSample } from '@/core/protocol/agentUpkeep'
 import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
 
 const GB = 1024 ** 3
@@ -23,6 +24,20 @@ export class Host {
   readonly cores: number
   readonly memoryBytes: number
   readonly diskBytes: number
+  /** One sample a minute, oldest first. */
+  readonly history: HostSample[] = []
+  /** What commands print, by the whole line. */
+  readonly commands: Record<string, string> = {
+    'powercfg /L': 'Power Scheme GUID: 8c5e7fda-e8bf-4a96-9a85-a6e23a8c635c  (High performance) *\r\n',
+    'ip -brief addr show': 'lo UNKNOWN 127.0.0.1/8 ::1/128\neth0 UP 10.0.0.5/24 fe80::1/64\n',
+    'Get-NetIPAddress | Select-Object InterfaceAlias,IPAddress | ConvertTo-Csv -NoTypeInformation':
+      '"InterfaceAlias","IPAddress"\r\n"Ethernet","10.0.0.5"\r\n"Loopback","127.0.0.1"\r\n',
+  }
+  /** Windows only: what games with windows of their own need. */
+  interactiveSession = {
+    ...{ session_username: 'Administrator', start_server_interactive: true },
+    ...{ start_server_as_system: false, user_is_admin: true },
+  }
   readonly used = { cpu: 18, memory: 0, disk: 0 }
   readonly moved = { netRead: 8 * GB, netWritten: 21 * GB, diskRead: 96 * GB, diskWritten: 41 * GB }
   private step = 0
@@ -79,6 +94,20 @@ export class Host {
     this.moved.diskRead += Math.round(2_400_000 + 2_000_000 * Math.sin(this.step / 5))
     this.moved.diskWritten += Math.round(1_200_000 + 900_000 * Math.sin(this.step / 7))
   }
+}
+
+/** The samples of the time before now, as a chart would want them. */
+export function hostHistory(host: Host, minutes: number, now = new Date()): HostSample[] {
+  const end = Math.floor(now.getTime() / 60_000) * 60
+  return Array.from({ length: minutes }, (_, index) => {
+    const minute = index - minutes
+    const cpu = round(34 + 16 * Math.sin(minute / 90) + 6 * Math.sin(minute / 7))
+    return {
+      date: end + minute * 60,
+      agent: { cpu: round(cpu / 20), memory: 0.6, goroutines: 80 + (index % 9) },
+      system: { cpu, memory: Math.round(host.memoryBytes * (0.45 + 0.06 * Math.sin(minute / 140))) },
+    }
+  })
 }
 
 function round(percent: number) {

@@ -1,5 +1,7 @@
 import type { ServerRecord, ServerState } from '@/core/protocol/servers'
+import type { WebSocket } from 'ws'
 import type { SimulatedAgent } from './agent'
+import type { SimulatedBackup } from './backups'
 import { FileTree } from './fileTree'
 import { Refusal } from './refusal'
 import { freshRecord } from './serverRecord'
@@ -57,9 +59,22 @@ export class SimulatedServer {
   /** Newest first. */
   readonly events: ServerEvent[] = []
   readonly rconLog: { date: number; direction: 'in' | 'out'; payload: string }[] = []
+  /** Newest first. */
+  backups: SimulatedBackup[] = []
+  /** Some backups lie in a folder that the agent no longer uses. */
+  hasMisplacedBackups = false
+  /** The game has a newer build than this server. */
+  hasTitleUpdate = false
+  /** What the game tells about itself to a query for its rules. */
+  rules: Record<string, string> = { island: 'chernarusplus' }
+  /** What the game answers to a command on its remote console. */
+  answerCommand: (command: string) => string = command => `Done: ${command}`
+  /** Whatever the page sent over its stream connections. */
+  readonly streamInput: unknown[] = []
   /** A start is refused until the server was killed. */
   isLocked = false
 
+  private readonly streams = new Set<WebSocket>()
   private countdown?: Countdown
   private steps = 0
 
@@ -191,6 +206,28 @@ export class SimulatedServer {
   say(text: string) {
     this.rconLog.push({ date: Date.now() / 1000, direction: 'out', payload: text })
     this.agent.publish(this.id, 'rcon.message', text)
+  }
+
+  /** A newer build is laid over the stopped server. */
+  async beUpdated() {
+    this.setState('server.updating')
+    await this.agent.work()
+    this.setState('server.stopped')
+  }
+
+  addStream(stream: WebSocket) {
+    this.streams.add(stream)
+    stream.on('close', () => this.streams.delete(stream))
+    stream.on('message', text => this.streamInput.push(JSON.parse(String(text))))
+  }
+
+  /** Shows a console line (a text) or a picture (a JPEG) to whoever watches the server. */
+  stream(content: string | Buffer) {
+    for (const stream of this.streams) stream.send(content)
+  }
+
+  endStreams() {
+    for (const stream of this.streams) stream.close()
   }
 
   /** Moves the figures of a running server by one step, keeps them, and pushes them. */
