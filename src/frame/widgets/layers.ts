@@ -82,6 +82,10 @@ export function useLayer(
     const before = document.activeElement
     const layer = { box: element, level: level ?? layers.at(-1)?.level ?? 0, keepsFocus, ...answers }
     add(layer)
+    // Two dialogs of one level lie in the order of their opening, wherever their screens placed them.
+    const backdrop = element.closest<HTMLElement>('.backdrop')
+    const sameLevel = layers.filter(other => other.level === layer.level).length - 1
+    if (backdrop) backdrop.style.zIndex = `${layer.level + sameLevel}`
     if (keepsFocus && !element.contains(before)) {
       const start = stopsIn(element, '[autofocus]')[0] ?? stopsIn(element, FIELDS)[0] ?? element
       start.focus({ preventScroll: true })

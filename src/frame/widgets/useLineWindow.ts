@@ -1,0 +1,46 @@
+import { computed, ref, watch, type Ref } from 'vue'
+import { lineWindow, type LineWindow } from './lineWindow'
+
+export interface ListMoves {
+  scrollToTop: () => void
+  scrollToBottom: () => void
+  /** Whether the view ends within a line of the bottom, so that new lines may move it. */
+  shouldAutoScroll: () => boolean
+}
+
+/** The core of every long list: rows only for the lines in view, two blocks for the rest. */
+export function useLineWindow(box: Readonly<Ref<HTMLElement | null>>, size: () => LineWindow) {
+  const startIndex = ref(0)
+  const view = computed(() => lineWindow(startIndex.value, size()))
+
+  function onScroll() {
+    if (box.value) startIndex.value = Math.floor(box.value.scrollTop / size().lineHeight)
+  }
+
+  function scrollToTop() {
+    if (!box.value) return
+    box.value.scrollTop = 0
+    startIndex.value = 0
+  }
+
+  function scrollToBottom() {
+    if (!box.value) return
+    box.value.scrollTop = box.value.scrollHeight
+    startIndex.value = Math.max(size().count - size().linesPerScreen, 0)
+  }
+
+  function shouldAutoScroll() {
+    if (!box.value) return true
+    const { scrollTop, clientHeight, scrollHeight } = box.value
+    return scrollTop + clientHeight >= scrollHeight - size().lineHeight
+  }
+
+  // A list that lost lines may have moved without a scroll event.
+  watch(
+    () => size().count,
+    (count, before) => count < before && onScroll(),
+    { flush: 'post' },
+  )
+
+  return { view, onScroll, scrollToTop, scrollToBottom, shouldAutoScroll }
+}
