@@ -11,6 +11,6 @@ export default defineConfig({
     outDir: 'build/host',
     emptyOutDir: true,
     target: 'node20',
-    rollupOptions: { output: { entryFileNames: 'start.mjs' } },
+    rollupOptions: { output: { entryFileNames: 'start.mjs', chunkFileNames: '[name].mjs' } },
   },
 })

@@ -158,7 +158,8 @@ export type NotificationReply =
   { success: true; shown: true } | { success: true; shown: false; reason: 'Window is focused' }
 
 export interface PlayersDatabase {
-  rows: Record<string, string | number | Uint8Array | null>[]
+  /** By column; a blob is the list of its byte values. */
+  rows: Record<string, string | number | number[] | null>[]
 }
 
 export interface WindowBounds {

@@ -10,6 +10,7 @@ import { makeHttpRequest } from './httpProxy'
 import { createIpData } from './ipData'
 import { showNotification } from './notifications'
 import { SECOND, waitAtMost } from './outside'
+import { readPlayersDatabase } from './playersDatabase'
 import { createRegions, type SettingsFile } from './regions'
 import { saveFile } from './saveFile'
 import type { Secrets, ShellWindow } from './shell/shell'
@@ -31,6 +32,8 @@ export interface ServicesContext {
   addresses: Addresses
   settings: SettingsFile
   secrets: Secrets
+  /** The UID of a player whose character is explained in the log when a players database is read. */
+  diagnosticPlayer?: string
   /** The main window first, while it is open. */
   windows(): ShellWindow[]
   mainWindow(): ShellWindow | undefined
@@ -85,6 +88,7 @@ export function createServices(context: ServicesContext) {
         icon: context.icon,
       }),
 
+    dzParsePlayerDB: (_from, databaseBase64) => readPlayersDatabase(databaseBase64, context.diagnosticPlayer),
     'reload-app': () => mainWindow()?.reload(),
 
     'get-operating-regions': () => OPERATING_REGIONS,

@@ -1,0 +1,38 @@
+import initSqlJs from 'sql.js/dist/sql-wasm-inline.js'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { readPlayersDatabase } from './playersDatabase'
+
+const logged = vi.spyOn(console, 'log')
+beforeEach(() => void logged.mockClear().mockImplementation(() => {}))
+afterEach(() => vi.restoreAllMocks())
+
+const uid = `${'a'.repeat(43)}=`
+
+async function createDatabase(sql: string) {
+  const { Database } = await initSqlJs()
+  const database = new Database()
+  database.run(sql)
+  return Buffer.from(database.export())
+}
+
+it('reads every player, also from a database that kept a log', async () => {
+  const file = await createDatabase(
+    `CREATE TABLE Players (Id INTEGER, UID TEXT, Data BLOB); INSERT INTO Players VALUES (1, '${uid}', x'00ff')`,
+  )
+  file.fill(2, 18, 20)
+  const rows = [{ Id: 1, UID: uid, Data: [0, 255] }]
+  expect(await readPlayersDatabase(file.toString('base64'))).toEqual({ rows })
+  expect(await readPlayersDatabase(file.toString('base64'), 'nobody')).toEqual({ rows })
+
+  // A blob that can't be read is told in the log and spoils nothing.
+  expect(await readPlayersDatabase(file.toString('base64'), uid)).toEqual({ rows })
+  expect(logged).toHaveBeenLastCalledWith(expect.any(Error), 'FUN #1 - error')
+})
+
+it('answers false for anything else', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(await readPlayersDatabase(Buffer.from('no database').toString('base64'))).toBe(false)
+  expect(await readPlayersDatabase((await createDatabase('CREATE TABLE Other (a)')).toString('base64'))).toBe(
+    false,
+  )
+})

@@ -1,0 +1,64 @@
+import type { PlayersDatabase } from '@/bridge/channels'
+import { parseCharacter } from '@/bridge/dayzCharacter'
+
+type Row = Record<string, string | number | Uint8Array | null>
+
+/** Bytes 18 and 19 of an SQLite file; 2 means that a log beside the file belongs to it. */
+const JOURNAL_MODE = { offset: 18, length: 2, withoutLog: 1 }
+
+/**
+ * Reads all players of a DayZ players database. With a `diagnosticUid` the log tells what that player's blob
+ * holds, to find out why a character doesn't load.
+ */
+export async function readPlayersDatabase(
+  databaseBase64: string,
+  diagnosticUid?: string,
+): Promise<PlayersDatabase | false> {
+  try {
+    const rows = await readPlayers(Buffer.from(databaseBase64, 'base64'))
+    console.log(`[dzGetPlayersCount] Found ${rows.length} player(s)`)
+    const diagnosed = diagnosticUid && rows.find(row => row.UID === diagnosticUid)
+    if (diagnosed) logCharacter(diagnosed.Data)
+    return { rows: rows.map(toPlainRow) }
+  } catch (cause) {
+    console.error('[dzGetPlayersCount] The players database could not be read:', cause)
+    return false
+  }
+}
+
+async function readPlayers(file: Buffer): Promise<Row[]> {
+  // Only the file itself was sent, so the database opens without its log.
+  file.fill(JOURNAL_MODE.withoutLog, JOURNAL_MODE.offset, JOURNAL_MODE.offset + JOURNAL_MODE.length)
+
+  const { default: initSqlJs } = await import('sql.js/dist/sql-wasm-inline.js')
+  const database = new (await initSqlJs()).Database(file)
+  try {
+    const players = database.prepare('SELECT * FROM Players')
+    const rows: Row[] = []
+    while (players.step()) rows.push(players.getAsObject())
+    return rows
+  } finally {
+    database.close()
+  }
+}
+
+function logCharacter(data: unknown) {
+  const line = '*'.repeat(40)
+  if (!(data instanceof Uint8Array)) return
+  console.log(`${line}\n${Buffer.from(data).toString('hex')}\n${line}`)
+  try {
+    console.log(parseCharacter(data), 'FUN #1 - success')
+  } catch (cause) {
+    console.log(cause, 'FUN #1 - error')
+  }
+}
+
+/** Bytes cross to the page as a list of their values. */
+function toPlainRow(row: Row): PlayersDatabase['rows'][number] {
+  return Object.fromEntries(
+    Object.entries(row).map(([column, value]) => [
+      column,
+      value instanceof Uint8Array ? Array.from(value) : value,
+    ]),
+  )
+}
