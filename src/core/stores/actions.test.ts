@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { dropConnection, newConnection, storeConnection } from '../connections/registry'
+import { notificationService } from '../notifications/notificationService'
+import { loadTranslations } from '../texts/texts'
+import { useActionsStore } from './actions'
+import { openTestPage } from './testPage'
+
+type Reply = Record<string, unknown>
+
+/** The requests that wait for an answer, in the order sent. */
+const asked = vi.hoisted(() => [] as { action: string; answer: (reply: Reply) => void }[])
+vi.mock('../askAgent', () => ({
+  askAgent: (_agent: string, action: string) =>
+    new Promise(answer => asked.push({ action, answer: answer as (reply: Reply) => void })),
+}))
+
+const ok = { status: 'ok' }
+const refused = { status: 'error', error: 'server-busy', details: 'Backup running' }
+const unsent = { status: 'error', error: 'unsent', details: 'Not connected' }
+const server = { agent: 'a', serverId: 7, shutdownSeconds: 12.3 }
+
+const toasts = () => notificationService.getNotifications().map(({ text }) => text)
+
+/** Answers the request that is due next and lets the store take it in. */
+async function answer(action: string, reply: Reply) {
+  const next = asked.shift()
+  expect(next?.action).toBe(action)
+  next!.answer(reply)
+  await vi.advanceTimersByTimeAsync(0)
+}
+
+function connect(version: string) {
+  storeConnection(newConnection({ name: 'a', systemInfo: { agent: { version } } }))
+}
+
+beforeEach(async () => {
+  openTestPage()
+  await loadTranslations('en')
+  vi.useFakeTimers({ now: 1_000_000_000_000 })
+})
+afterEach(() => {
+  asked.length = 0
+  notificationService.clear()
+  dropConnection('a')
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+it('counts a stop down until the server goes, on whatever screen the operator is', async () => {
+  const actions = useActionsStore()
+  actions.present('a', 7)
+  void actions.runServerStop(server)
+  void actions.runServerStop(server) // a second press
+  expect(actions.actions).toHaveLength(1)
+  expect(actions.toastActions).toEqual([])
+
+  actions.unpresent('a', '7')
+  expect(actions.toastActions[0]).toMatchObject({ serverName: '7', countdown: 13, countdownTotal: 13 })
+  vi.advanceTimersByTime(12_000)
+  expect(actions.actionFor('a', 7)?.countdown).toBe(1)
+  actions.noteServerState('a', 7, 'server.stopping')
+  expect(actions.actionFor('a', 7)?.countdown).toBeUndefined()
+
+  await answer('server_stop', ok)
+  expect(actions.actions).toEqual([])
+  expect(toasts()).toEqual(['Server stopped'])
+})
+
+it.each([
+  ['refused', refused, false, 'Failed to stop server: [server-busy] Backup running'],
+  ['refused because it was killed', refused, true, 'Server killed'],
+  ['never sent', unsent, false, 'Failed to stop server: [Not connected] '],
+])('says how a stop ended that was %s', async (_case, reply, isKilled, text) => {
+  const actions = useActionsStore()
+  void actions.runServerStop(server)
+  if (isKilled) actions.noteRestartKilled('a', 7)
+  await answer('server_stop', reply)
+  expect(toasts()).toEqual([text])
+  expect(actions.actions).toEqual([])
+})
+
+it('restarts through an old agent by a stop, even a refused one, and a start', async () => {
+  connect('1.1.55')
+  const actions = useActionsStore()
+  void actions.runServerRestart(server)
+  await answer('server_stop', refused)
+  expect(actions.actions[0]?.phase).toBe('starting')
+  await answer('server_start', ok)
+  expect(toasts()).toEqual([
+    'Failed to stop server: [server-busy] Backup running',
+    'Server start progressing',
+  ])
+  expect(actions.actions).toEqual([])
+})
+
+it('sends no start after a shutdown that was called off', async () => {
+  connect('1.1.55')
+  const actions = useActionsStore()
+  void actions.runServerRestart(server)
+  expect(actions.cancelServerRestart('a', 7)).toBe(true)
+  await answer('server_stop', refused)
+  expect(asked).toEqual([])
+  expect(toasts()).toEqual([])
+})
+
+it('watches a restart in its grace period itself while nobody else does', async () => {
+  connect('1.1.56')
+  const actions = useActionsStore()
+  void actions.runServerRestart(server)
+  await answer('server_restart', { ...ok, parameters: { restart_at: 1_000_000_030 } })
+  expect(actions.toastActions[0]).toMatchObject({ phase: 'grace', countdown: 30 })
+
+  actions.present('a', 7)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(asked).toEqual([]) // the server's own view does it
+  actions.unpresent('a', 7)
+
+  const restarting = { busy: true, action: 'server_restart' }
+  for (const reply of [
+    { ...ok, server: { state: 'server.running', internal_state: restarting } },
+    unsent,
+    { ...ok, server: { state: 'server.stopped', internal_state: restarting } },
+  ]) {
+    await vi.advanceTimersByTimeAsync(5_000)
+    await answer('server', reply)
+    expect(actions.actions).toHaveLength(1)
+  }
+  await vi.advanceTimersByTimeAsync(5_000)
+  await answer('server', { ...ok, server: { state: 'server.running', internal_state: { busy: false } } })
+  expect(actions.actions).toEqual([])
+})
