@@ -1,0 +1,72 @@
+import type { Chart, ChartType, LegendOptions, ScriptableContext, TooltipOptions } from 'chart.js'
+import { isDarkMode } from '@/core/theme/isDarkMode'
+import { CHART_COLORS, createChartGradient, hexToRgbTriplet, THEME_COLORS } from '@/core/theme/themeColors'
+
+/** A measure keeps its colour on every screen. */
+export const MEASURE_COLORS = {
+  cpu: THEME_COLORS.blue[500],
+  memory: THEME_COLORS.green[500],
+  players: THEME_COLORS.purple[500],
+  queued: THEME_COLORS.pink[500],
+  fps: THEME_COLORS.emerald[200],
+  diskRead: THEME_COLORS.amber[200],
+  diskWrite: THEME_COLORS.amber[700],
+} as const
+
+export const chartColor = (role: keyof typeof CHART_COLORS) =>
+  CHART_COLORS[role][isDarkMode.value ? 'dark' : 'light']
+
+/** Of ticks and legends, in pixels as the canvas wants it. */
+export const chartFont = { family: '"Inter Variable", system-ui, sans-serif', size: 11 }
+
+export const tooltipLook = () =>
+  ({
+    titleColor: chartColor('tooltipTitleColor'),
+    bodyColor: chartColor('tooltipBodyColor'),
+    backgroundColor: chartColor('tooltipBgColor'),
+    borderColor: chartColor('tooltipBorderColor'),
+    borderWidth: 1,
+    cornerRadius: 4,
+    padding: 8,
+    titleFont: { ...chartFont, size: 12, weight: 500 },
+    bodyFont: { ...chartFont, size: 12 },
+    boxWidth: 8,
+    boxHeight: 8,
+    boxPadding: 4,
+    caretSize: 0,
+  }) satisfies Partial<TooltipOptions>
+
+/** Above the plot at the left, a short line in the colour of each series. */
+export const legendLook = () =>
+  ({
+    position: 'top',
+    align: 'start',
+    labels: {
+      color: chartColor('tooltipBodyColor'),
+      font: chartFont,
+      usePointStyle: true,
+      pointStyle: 'line',
+      pointStyleWidth: 14,
+      padding: 12,
+    } as LegendOptions<'line'>['labels'],
+  }) satisfies Partial<LegendOptions<'line'>>
+
+/** The `backgroundColor` of a series with `fill`: its colour, fading out towards the lower edge. */
+export function fadingFill(color: string) {
+  const rgb = hexToRgbTriplet(color)
+  const drawn = new WeakMap<Chart, { edges: string; gradient: CanvasGradient }>()
+
+  return ({ chart }: ScriptableContext<ChartType>) => {
+    const area = chart.chartArea
+    if (!area) return undefined // the first pass only measures
+    const edges = `${area.top} ${area.bottom}`
+    const before = drawn.get(chart)
+    if (before?.edges === edges) return before.gradient
+    const gradient = createChartGradient(chart.ctx, area, [
+      { stop: 0, color: `rgba(${rgb}, 0)` },
+      { stop: 1, color: `rgba(${rgb}, 0.2)` },
+    ])
+    drawn.set(chart, { edges, gradient })
+    return gradient
+  }
+}
