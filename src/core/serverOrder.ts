@@ -1,0 +1,24 @@
+import type { ServerId, ServerRecord } from './protocol/servers'
+
+/** The order that the operator gave an agent's servers, in the page's storage. Sidebar and dashboard can share one. */
+export const serverOrderKey = (agent: string, list: 'sidebar' | 'dashboard') => `agent-${agent}-${list}-order`
+
+/** The ids of the servers, first one first; none when nothing is stored. Throws when the entry is damaged. */
+export function readServerOrder(key: string): ServerId[] | undefined {
+  const stored: unknown = JSON.parse(localStorage.getItem(key) ?? 'null')
+  if (stored === null) return undefined
+  if (!Array.isArray(stored)) throw new Error('The stored order is no list')
+  return stored.flatMap((entry: ServerRecord | null) => entry?.id ?? [])
+}
+
+/** Throws when the storage refuses. Records hold passwords, so only what names a server is stored. */
+export function writeServerOrder(key: string, servers: readonly ServerRecord[]) {
+  localStorage.setItem(key, JSON.stringify(servers.map(({ id, title, name }) => ({ id, title, name }))))
+}
+
+/** The servers as the ids place them; those that the order doesn't know yet come last. */
+export function putInOrder(servers: readonly ServerRecord[], order: readonly ServerId[]): ServerRecord[] {
+  const places = new Map(order.map((id, place) => [String(id), place]))
+  const placeOf = ({ id }: ServerRecord) => places.get(String(id)) ?? order.length
+  return servers.toSorted((one, other) => placeOf(one) - placeOf(other))
+}

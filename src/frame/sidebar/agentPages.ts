@@ -1,0 +1,38 @@
+import { isAgentVersionAtLeast } from '@/core/access/versions'
+
+export interface Visitor {
+  may: (permissionKey: string) => boolean
+  /** Of the agent; none before it has told. */
+  version?: string
+  isDeveloper: boolean
+}
+
+/** Which pages of an agent the sidebar offers. */
+export function offeredPages({ may, version, isDeveloper }: Visitor) {
+  const mayAny = (...keys: string[]) => keys.some(may)
+
+  const users = mayAny('role.list', 'user.list')
+  const webhooks = mayAny('webhook.manage', 'webhooks.manage')
+  const applications = isDeveloper && mayAny('application.list', 'application.manage')
+  const mayKeepHouse = mayAny('server.update', 'root.internals')
+  const settings =
+    may('agent.system_info') ||
+    users ||
+    webhooks ||
+    mayAny('titles.status', 'titles.request') ||
+    applications ||
+    (mayKeepHouse && (isDeveloper || isAgentVersionAtLeast(version, '1.1.40')))
+
+  return {
+    /** The host's own page, with all that belongs to it. */
+    system: settings,
+    users,
+    webhooks,
+    titles: may('titles.status') && may('titles.request'),
+    applications,
+    settings,
+    dashboard: may('server.list') && may('server.view') && isAgentVersionAtLeast(version, '1.1.5'),
+    deploy: may('server.deploy'),
+    servers: may('server.list'),
+  }
+}

@@ -1,0 +1,122 @@
+import { computed, shallowRef, watch } from 'vue'
+import { askAgent } from '@/core/askAgent'
+import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
+import type { ServerId, ServerRecord } from '@/core/protocol/servers'
+import { putInOrder, readServerOrder, serverOrderKey, writeServerOrder } from '@/core/serverOrder'
+import { useSettingsStore } from '@/core/stores/settings'
+import { useAgentMessages } from '@/core/useAgentMessages'
+import { useLatest } from '@/core/useLatest'
+import { usePolling } from '@/core/usePolling'
+
+const RELOAD_MS = 10_000
+/** After these the agent has another list, or a server another state. */
+const CHANGES = ['server_start', 'server_stop', 'server_deploy', 'server_migrate_id', 'server_copy'] as const
+
+/** The servers of a signed-in agent, in the order that the operator wants. */
+export function useServerList(agent: string) {
+  const settings = useSettingsStore()
+  const reported = shallowRef<ServerRecord[]>()
+  const customOrder = shallowRef<ServerId[]>([])
+  const ask = useLatest()
+
+  const orderKey = computed(() =>
+    serverOrderKey(agent, settings.shouldSyncWithDashboard ? 'dashboard' : 'sidebar'),
+  )
+  const servers = computed(() => {
+    if (!reported.value) return undefined
+    if (settings.isCustomOrderingEnabled) return putInOrder(reported.value, customOrder.value)
+    return settings.defaultSortMethod === 'alphabetical' ? reported.value.toSorted(byId) : reported.value
+  })
+
+  async function load() {
+    const isLatest = ask()
+    const reply = await askAgent(agent, 'servers', {})
+    if (!isLatest()) return
+    if (reply.status !== 'ok') return reportFailure(reply)
+    reported.value = reply.servers ?? []
+    loadOrder()
+  }
+
+  /** Brings the stored order up to the servers that there are now. */
+  function loadOrder() {
+    if (!settings.isCustomOrderingEnabled || !reported.value?.length) return
+    try {
+      const stored = readServerOrder(orderKey.value)
+      customOrder.value = stored ?? []
+      if (!stored) return
+    } catch (cause) {
+      customOrder.value = []
+      console.error('Failed to load sidebar order:', cause)
+      notify({
+        type: 'warning',
+        title: 'Order loading failed',
+        text: 'Server order could not be loaded. Using default order.',
+      })
+      return
+    }
+    if (!store(servers.value!)) {
+      notify({
+        type: 'error',
+        title: 'Order save failed',
+        text: 'Could not save server order. Changes may be lost.',
+      })
+    }
+  }
+
+  function store(order: ServerRecord[]) {
+    try {
+      writeServerOrder(orderKey.value, order)
+      return true
+    } catch (cause) {
+      console.error('Failed to save sidebar order:', cause)
+      return false
+    }
+  }
+
+  function saveOrder(order: ServerRecord[], { item }: { item: ServerRecord }) {
+    const isSaved = store(order)
+    if (isSaved) {
+      customOrder.value = order.map(({ id }) => id!)
+      notify({
+        type: 'success',
+        title: 'Server order updated',
+        text: `Moved ${item.id} to new position`,
+      })
+    } else {
+      notify({
+        type: 'error',
+        title: 'Reorder failed',
+        text: 'Could not reorder servers. Order has been restored.',
+      })
+    }
+    return isSaved
+  }
+
+  usePolling(load, RELOAD_MS)
+  for (const action of CHANGES) useAgentMessages(agent, action, load)
+  watch([() => settings.isCustomOrderingEnabled, orderKey], loadOrder)
+
+  return { servers, saveOrder }
+}
+
+const byId = (one: ServerRecord, other: ServerRecord) => String(one.id).localeCompare(String(other.id))
+
+function reportFailure({ status, error, details }: Failure) {
+  if (error === 'expired') return // the next turn may fare better
+  if (error === 'unsent') {
+    console.error('Error fetching servers:', details)
+    notify({
+      type: 'error',
+      title: 'Connection error',
+      text: 'Failed to connect to agent. Please check your connection.',
+    })
+    return
+  }
+  console.error('Failed to fetch servers:', error)
+  notify({
+    type: 'error',
+    title: `Server fetch failed [${status}: ${error}]`,
+    text: 'Unable to retrieve server list. Please try again.',
+  })
+}
