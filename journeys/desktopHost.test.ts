@@ -1,0 +1,178 @@
+import { mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { createServer, type AddressInfo, type Server } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { OutsideServices } from '../simulator/outside'
+import { AccountService } from '../simulator/services/accountService'
+import { memoryKeyring } from '../simulator/services/keyring'
+import type { DesktopApi, HostFunctions } from '../src/bridge/page'
+import { OPERATING_REGIONS } from '../src/bridge/regions'
+import { startManager, type Manager, type ManagerOptions } from '../src/main/start'
+
+const [world, russia] = OPERATING_REGIONS
+
+let userDataDir: string
+let outside: OutsideServices
+let manager: Manager | undefined
+const keyring = memoryKeyring()
+
+beforeEach(async () => {
+  userDataDir = await mkdtemp(join(tmpdir(), 'velmora-host-journey-'))
+  outside = await new OutsideServices().start()
+})
+afterEach(async () => {
+  await manager?.stop()
+  await outside.stop()
+  await rm(userDataDir, { recursive: true, force: true, maxRetries: 5 })
+})
+
+function addressesAt(url: string) {
+  const account = { enabled: true, authorizeBase: url, apiBase: url, clientId: '' }
+  return { originOf: () => url, countryEcho: url, ipData: url, account }
+}
+
+async function start(options: Partial<ManagerOptions> = {}) {
+  manager = await startManager({
+    userDataDir,
+    pageDir: 'build/page',
+    headless: !process.env.VISIBLE,
+    secrets: keyring,
+    addresses: addressesAt(outside.url),
+    openOutside: async () => {},
+    ...options,
+  })
+}
+
+interface PageSide {
+  desktopAPI: DesktopApi
+  exfunctions: HostFunctions
+  /** What the page heard from the host. */
+  heard: unknown[]
+}
+
+/** Runs a function in the page of the main window. It sees only its argument and the page's globals. */
+async function inPage<T, A = undefined>(run: (page: PageSide, argument: A) => T, argument?: A) {
+  const script = `return (${run})(globalThis, ${JSON.stringify(argument)})`
+  return (await manager!.mainWindow()!.evaluate(script)) as Awaited<T>
+}
+
+test('an operator saves a large file where the dialog says', async () => {
+  const path = join(userDataDir, 'backup.zip')
+  await start({ answerSaveDialog: name => (name === 'backup.zip' ? path : null) })
+  const reply = await inPage(({ desktopAPI }) =>
+    desktopAPI.saveFile(new Uint8Array(3_000_000).fill(7), 'backup.zip'),
+  )
+  expect(reply).toEqual({ success: true })
+  expect((await readFile(path)).equals(Buffer.alloc(3_000_000, 7))).toBe(true)
+})
+
+test('each save in an external program comes back once', async () => {
+  const opened: string[] = []
+  await start({ openOutside: async target => void opened.push(target) })
+  await inPage(async page => {
+    page.heard = []
+    page.desktopAPI.onExternalEditChanged(change => page.heard.push(atob(change.content)))
+    await page.desktopAPI.prepareExternalEdit('journey', null)
+    await page.desktopAPI.writeExternalFile('journey', 'server.cfg', btoa('old'), { open: true })
+  })
+  const heard = () => inPage(page => page.heard)
+
+  const [file] = opened as [string]
+  expect(await readFile(file, 'utf8')).toBe('old')
+  await writeFile(file, 'in place')
+  await vi.waitFor(async () => expect(await heard()).toEqual(['in place']), 3_000)
+  await writeFile(`${file}.new`, 'by renaming')
+  await rename(`${file}.new`, file)
+  await vi.waitFor(async () => expect(await heard()).toEqual(['in place', 'by renaming']), 3_000)
+
+  await manager!.stop()
+  await expect(readFile(file)).rejects.toThrow('ENOENT')
+})
+
+test('the other region gives the next catalogue, also after a restart', async () => {
+  const gateway = await new OutsideServices().start()
+  gateway.replies['GET /workshop/dayz.json'] = { body: [{ id: 1, name: 'From the gateway' }] }
+  const addresses = {
+    ...addressesAt(outside.url),
+    originOf: (host: string) => (host === russia!.contentSource ? gateway.url : outside.url),
+  }
+  try {
+    await start({ addresses })
+    const names = () =>
+      inPage(async ({ exfunctions }) => (await exfunctions.requestModList('dayz')).map(mod => mod.name))
+    expect(await inPage(({ exfunctions }) => exfunctions.getContentSource())).toBe(world!.contentSource)
+    expect(await names()).toEqual([])
+
+    await inPage(async ({ exfunctions }) => {
+      await exfunctions.setOperatingRegion('russia')
+      await exfunctions.clearModDataCache('dayz')
+    })
+    expect(await names()).toEqual(['From the gateway'])
+
+    await manager!.stop()
+    const askedBefore = outside.requests.filter(({ path }) => path === '/workshop/dayz.json').length
+    await start({ addresses })
+    expect(await names()).toEqual(['From the gateway'])
+    expect(outside.requests.filter(({ path }) => path === '/workshop/dayz.json')).toHaveLength(askedBefore)
+  } finally {
+    await gateway.stop()
+  }
+})
+
+test('an operator signs in with the browser, stays signed in over a restart and signs out', async () => {
+  const service = await new AccountService().start()
+  const options = {
+    addresses: {
+      ...addressesAt(outside.url),
+      account: {
+        enabled: true,
+        authorizeBase: service.url,
+        apiBase: service.url,
+        clientId: service.clientId,
+      },
+    },
+    openOutside: async (url: string) => void (await fetch(url)), // as the operator's browser would
+  }
+  try {
+    await start(options)
+    await inPage(async page => {
+      page.heard = []
+      page.desktopAPI.onOAuthFlowStatus(({ status }) => page.heard.push(status))
+      await page.desktopAPI.startOAuthFlow()
+    })
+    await vi.waitFor(async () => expect(await inPage(page => page.heard)).toEqual(['waiting', 'success']))
+
+    await manager!.stop()
+    await start(options)
+    const signedIn = () => inPage(({ desktopAPI }) => desktopAPI.oauthHasTokens())
+    expect(await signedIn()).toBe(true)
+    expect(await inPage(({ desktopAPI }) => desktopAPI.getOAuthUserInfo())).toEqual({
+      account: service.account,
+    })
+
+    await inPage(({ desktopAPI }) => desktopAPI.oauthLogout())
+    expect(await signedIn()).toBe(false)
+    expect(service.isAnyoneSignedIn).toBe(false)
+  } finally {
+    await service.stop()
+  }
+})
+
+test('the window shows in bounded time while no outside service answers', async () => {
+  const silent: Server = createServer(() => {})
+  await new Promise<void>(done => silent.listen(0, '127.0.0.1', done))
+  try {
+    const startedAt = Date.now()
+    await start({ addresses: addressesAt(`http://127.0.0.1:${(silent.address() as AddressInfo).port}`) })
+    expect(Date.now() - startedAt).toBeLessThan(15_000)
+    const list = [{ name: 'a', url: 'ws://a/ws', username: 'op', password: 'secret' }]
+    const saved = await inPage(async ({ desktopAPI }, list) => {
+      await desktopAPI.connectionsPersist.write(list)
+      return desktopAPI.connectionsPersist.read()
+    }, list)
+    expect(saved).toEqual(list)
+  } finally {
+    silent.close()
+  }
+})
