@@ -29,6 +29,7 @@ try {
     pageDir: join(appRoot, 'build', 'page'),
     devServer: env.VELMORA_DEV_SERVER || undefined,
     browserPath: env.VELMORA_BROWSER || undefined,
+    diagnosticPlayer: env.VELMORA_DIAGNOSTIC_PLAYER || undefined,
     isPackaged: process.argv.includes('--packaged'),
     agentAuthority: {
       organisation: env.VELMORA_AGENT_CA_ORGANISATION || 'Torvex Velmora',

@@ -34,6 +34,8 @@ export interface ManagerOptions extends Pick<
   /** Outside services of the host; the page's own are the global `outsideAddressOverrides`. */
   addresses?: Addresses
   secrets?: Secrets
+  /** Explained in the log when a players database is read. */
+  diagnosticPlayer?: string
   /** Opens files, folders and addresses outside of the manager. */
   openOutside?(target: string): Promise<void>
 }
@@ -66,6 +68,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     icon: join(pageDir, 'favicon.ico'),
     addresses,
     settings,
+    diagnosticPlayer: options.diagnosticPlayer,
     secrets: options.secrets ?? openSecrets('Velmora Manager'),
     windows: () => shell.windows(),
     mainWindow: mainWindow.current,

@@ -42,7 +42,7 @@ export function createWorkshopCatalogues(
     if (known) return known
     console.log('Fetching mod list for', id)
     return fetchCatalogue(id, false).catch(cause => {
-      console.warn('Failed to retrieve mod list for', id, cause)
+      console.warn('Failed to retrieve mod list for', id, cause.message)
       return null
     })
   }
@@ -54,7 +54,7 @@ export function createWorkshopCatalogues(
         await fetchCatalogue(id, true)
         console.log('Auto-refreshed mod data for', id)
       } catch (cause) {
-        console.error('Failed to auto-refresh mod data for', id, cause)
+        console.error('Failed to auto-refresh mod data for', id, (cause as Error).message)
       }
     }
   }
@@ -71,7 +71,7 @@ export function createWorkshopCatalogues(
         console.log('Refreshed mod list for', id)
         return entries
       } catch (cause) {
-        console.warn('Failed to retrieve mod list for', id, cause)
+        console.warn('Failed to retrieve mod list for', id, (cause as Error).message)
         return []
       }
     },
@@ -94,7 +94,7 @@ export function createWorkshopCatalogues(
       for (const id of MOD_LIST_GAMES) {
         if (cached.has(id)) continue
         await fetchCatalogue(id, true).catch(cause =>
-          console.warn('Failed to retrieve mod list for', id, cause),
+          console.warn('Failed to retrieve mod list for', id, cause.message),
         )
       }
     },
