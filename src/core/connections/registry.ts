@@ -50,8 +50,8 @@ export interface AgentConnection {
   averageLatency: number
   /** Characters per second, and the totals of a second ago. */
   counters: TrafficCounters
-  /** Of the last 50 answers, in milliseconds. */
-  latencies: readonly number[]
+  /** Of the last 50 answers, in milliseconds; screens follow `averageLatency`. */
+  readonly latencies: number[]
   /** The agent is forgotten as soon as its socket has closed. */
   deleteOnDisconnect: boolean
   autoConnect?: boolean

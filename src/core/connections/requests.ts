@@ -5,13 +5,13 @@ import { getConnection, type AgentConnection } from './registry'
 
 interface PendingRequest {
   resolve: (reply: AgentReply) => void
-  timer: ReturnType<typeof setTimeout>
-  /** When it was sent, in milliseconds. */
+  /** When it was sent and when it expires, in milliseconds. */
   start: number
+  end: number
 }
 
 /** The unanswered requests to all agents, by their id. */
-export const pendingRequests = new Map<string, PendingRequest>()
+const pendingRequests = new Map<string, PendingRequest>()
 
 const LATENCIES_KEPT = 50
 
@@ -33,12 +33,35 @@ export function sendRequest(
     }
 
     const id = send(record, request)
-    const timer = setTimeout(() => {
+    const start = performance.now()
+    pendingRequests.set(id, { resolve, start, end: start + timeoutMs })
+    expireBy(start + timeoutMs)
+  })
+}
+
+// One timer serves all requests, set for the next one to expire: a timer for each would cost more than the rest of
+// the request.
+let nextExpiry = Infinity
+let expiryTimer: ReturnType<typeof setTimeout> | undefined
+
+function expireBy(end: number) {
+  if (end >= nextExpiry) return
+  clearTimeout(expiryTimer)
+  nextExpiry = end
+  expiryTimer = setTimeout(expireOverdue, end - performance.now())
+}
+
+function expireOverdue() {
+  nextExpiry = Infinity
+  const now = performance.now()
+  for (const [id, { resolve, end }] of pendingRequests) {
+    if (end > now) {
+      expireBy(end)
+    } else {
       pendingRequests.delete(id)
       resolve({ idempotence: id, status: 'error', error: 'expired' })
-    }, timeoutMs)
-    pendingRequests.set(id, { resolve, timer, start: performance.now() })
-  })
+    }
+  }
 }
 
 /** Sends a request whose answer nobody waits for; it arrives on the bus like every message. */
@@ -62,12 +85,12 @@ function send(record: AgentConnection, request: AgentRequest): string {
 }
 
 /** Hands an answer to the request that waits for it, if one does. */
-export function answerRequest(record: AgentConnection, reply: AgentReply): void {
+export function answerRequest({ latencies }: AgentConnection, reply: AgentReply): void {
   const pending = pendingRequests.get(reply.idempotence!)
   if (!pending) return
 
   pendingRequests.delete(reply.idempotence!)
-  clearTimeout(pending.timer)
   pending.resolve(reply)
-  record.latencies = [...record.latencies.slice(1 - LATENCIES_KEPT), performance.now() - pending.start]
+  latencies.push(performance.now() - pending.start)
+  if (latencies.length > LATENCIES_KEPT) latencies.shift()
 }
