@@ -58,7 +58,8 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
     lastActivityTime.value = Date.now()
     if (isPinRequired.value) {
       startActivityMonitoring()
-      requestPinPrompt('startup')
+      // The first navigation may have asked already, and been answered.
+      if (shouldPromptPin.value && !showPinPrompt.value) requestPinPrompt('startup')
     }
     console.log('[PinAuth] Initialized with PIN required:', isPinRequired.value)
     console.log('Auto-lock:', security().autoLockEnabled)
