@@ -25,6 +25,9 @@ import { Transfers } from './transfers'
 import { Tricks } from './tricks'
 import { type AgentUser, Users } from './users'
 
+/** How long a test waits for a request at most. */
+const PATIENCE_MS = 15_000
+
 export interface AgentOptions extends HostOptions {
   /** A free one is taken when it is left out. */
   port?: number
@@ -62,6 +65,8 @@ export class SimulatedAgent extends Tricks {
   readonly pace: Pace
   /** Every request, in the order of arrival. */
   readonly requests: LoggedRequest[] = []
+  /** Every request to the HTTP side, such as "GET /". */
+  readonly visits: string[] = []
   readonly sessions = new Set<Session>()
   servers: SimulatedServer[] = []
   readonly archives: { name: string; created_at: string; server: SimulatedServer }[] = []
@@ -190,13 +195,23 @@ export class SimulatedAgent extends Tricks {
   }
 
   /** Resolves with the parameters of the first request (or the n-th) for the action, also a past one. */
-  async received(action: string, count = 1, timeoutMs = 10_000): Promise<Parameters> {
-    const deadline = Date.now() + timeoutMs
+  received(action: string, count = 1): Promise<Parameters> {
+    return this.until(() => this.requestsFor(action)[count - 1], `request "${action}" (${count})`)
+  }
+
+  /** Resolves once the HTTP side was asked for this, such as "GET /". */
+  async visited(route: string) {
+    await this.until(() => this.visits.includes(route), `visit "${route}"`)
+  }
+
+  /** Tries again with every request that arrives. */
+  private async until<Found>(find: () => Found | undefined, what: string): Promise<Found> {
+    const deadline = Date.now() + PATIENCE_MS
     for (;;) {
-      const found = this.requestsFor(action)[count - 1]
+      const found = find()
       if (found) return found
       const leftMs = deadline - Date.now()
-      if (leftMs <= 0) throw new Error(`The agent received no request "${action}" (${count}) in time`)
+      if (leftMs <= 0) throw new Error(`The agent saw no ${what} in time`)
       await new Promise<void>(next => {
         const wake = () => {
           clearTimeout(timer)
@@ -207,6 +222,16 @@ export class SimulatedAgent extends Tricks {
         this.waiting.add(wake)
       })
     }
+  }
+
+  /** Remembers a request to the HTTP side. */
+  noteVisit(route: string) {
+    this.visits.push(route)
+    this.wakeWaiting()
+  }
+
+  private wakeWaiting() {
+    for (const wake of [...this.waiting]) wake()
   }
 
   /** Runs `act` later, unless the agent has stopped by then or the returned function was called. */
@@ -294,7 +319,7 @@ export class SimulatedAgent extends Tricks {
     const action = String(request.action)
     const parameters = request.parameters ?? {}
     this.requests.push({ action, parameters, user: session.user.name })
-    for (const wake of [...this.waiting]) wake()
+    this.wakeWaiting()
 
     const answer = await this.answerFor(session, action, parameters)
     session.send({ action, idempotence: request.idempotence, ...answer })

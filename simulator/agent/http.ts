@@ -6,6 +6,7 @@ import { answerDownload, answerUpload } from './transfers'
 export async function answerHttp(agent: SimulatedAgent, request: IncomingMessage, response: ServerResponse) {
   const path = new URL(request.url ?? '/', 'http://agent').pathname
   const route = `${request.method} ${path}`
+  agent.noteVisit(route)
 
   if (route === 'GET /') {
     const { agent: facts, os, system } = agent.host.systemInfo()

@@ -1,0 +1,49 @@
+import { type Browser, chromium } from 'playwright-core'
+import { findBrowser } from '../../scripts/browser'
+import { startGateway } from '../../simulator/gateway'
+import type { SimulatedAgent } from '../../simulator/agent/agent'
+import type { OutsideServices } from '../../simulator/outside'
+import { App, type OpenManager } from './app'
+import { isHeadless } from './headless'
+import { pageAddresses, pageStorage, type StartState } from './startState'
+
+/** One browser for all tests that need it, started for the first of them. */
+export function shareBrowser() {
+  let browser: Promise<Browser> | undefined
+  const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  return {
+    getBrowser: () =>
+      (browser ??= chromium.launch({ executablePath: findBrowser(), headless: isHeadless, args })),
+    close: async () => (await browser)?.close(),
+  }
+}
+
+/** The built page in a plain browser; agents are reached through the gateway. */
+export async function openInBrowser(
+  browser: Browser,
+  state: StartState,
+  outside: OutsideServices,
+  agent: SimulatedAgent,
+): Promise<OpenManager> {
+  const gateway = await startGateway('build/page')
+  const storage = { ...pageStorage(state), websocketConnections: JSON.stringify(state.agents) }
+  const localStorage = Object.entries(storage).map(([name, value]) => ({ name, value }))
+  const context = await browser.newContext({
+    viewport: { width: 1440, height: 900 },
+    storageState: { cookies: [], origins: [{ origin: gateway.url, localStorage }] },
+  })
+  await context.addInitScript(
+    addresses => void (globalThis.outsideAddressOverrides = addresses),
+    pageAddresses(outside),
+  )
+  const page = await context.newPage()
+  const app = new App(page, () => agent.visited('GET /'))
+  await page.goto(gateway.url)
+  return {
+    app,
+    async close() {
+      await context.close()
+      await gateway.stop()
+    },
+  }
+}

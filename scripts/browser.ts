@@ -1,0 +1,31 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { findBrowsers } from '../src/main/shell/browser'
+
+/** The program that opens windows: the operator's choice, else the best of this machine. */
+export function findBrowser(): string | undefined {
+  return process.env.VELMORA_BROWSER || findBrowsers()[0]
+}
+
+/** Installs a browser where that needs no questions: on Debian, as root. */
+export function ensureBrowser(): string {
+  if (!findBrowser() && isDebian() && process.getuid?.() === 0) installChromium()
+  const browser = findBrowser()
+  if (browser) return browser
+  throw new Error(
+    'Velmora Manager opens its windows with Chromium, Google Chrome, Brave or Microsoft Edge: install one of them.',
+  )
+}
+
+function isDebian() {
+  return existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'))
+}
+
+function installChromium() {
+  console.log('Installing Chromium, which opens the windows…')
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const apt = (...args: string[]) =>
+    spawnSync('apt-get', ['-q', ...args], { env, stdio: 'inherit' }).status === 0
+  if (!apt('update') || !apt('install', '--yes', '--no-install-recommends', 'chromium'))
+    throw new Error('Chromium could not be installed: see the messages above.')
+}
