@@ -46,6 +46,7 @@ export default ts.config(
     languageOptions: { globals: { ...globals.browser, ...globals.node } },
     rules: {
       'no-undef': 'off', // the compiler knows better
+      'no-empty-pattern': ['error', { allowObjectPatternsAsParameters: true }], // fixtures that need no other
       'vue/multi-word-component-names': 'off',
       'vue/require-default-prop': 'off',
       'vue/no-v-html': 'error',
