@@ -146,7 +146,12 @@ async function tryBrowser(
   prepareProfile(profileDir)
 
   const common = [`--user-data-dir=${profileDir}`, `--class=${options.name.replaceAll(' ', '')}`]
-  if (process.getuid?.() === 0) common.push('--no-sandbox') // the sandbox refuses to run as root
+  if (process.getuid?.() === 0) {
+    if (!options.headless) {
+      console.warn('Started as root, the browser runs without its sandbox. An ordinary account is safer.')
+    }
+    common.push('--no-sandbox', '--test-type') // the second one spares each window a bar that says the same
+  }
   const args = [...common, ...FLAGS, ...placeFlags(options.bounds), ...(options.extraArgs ?? [])]
   if (options.headless) args.push('--headless=new')
   if (options.allowDebugging) args.push('--remote-debugging-port=0')
