@@ -1,0 +1,219 @@
+import { fileURLToPath } from 'node:url'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { createServer, type ViteDevServer } from 'vite'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { findBrowsers } from '../../src/main/shell/browser'
+
+let server: ViteDevServer
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  const root = fileURLToPath(new URL('../..', import.meta.url))
+  server = await createServer({ root, logLevel: 'error', server: { port: 0, host: '127.0.0.1', hmr: false } })
+  await server.listen()
+  browser = await chromium.launch({
+    executablePath: findBrowsers()[0],
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+  })
+})
+afterAll(async () => {
+  await browser?.close()
+  await server?.close()
+})
+beforeEach(async () => {
+  const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
+  page = await context.newPage()
+  page.setDefaultTimeout(10_000)
+  await page.goto(`${server.resolvedUrls!.local[0]}journeys/gallery/index.html`)
+  return () => context.close()
+})
+
+const button = (name: string) => page.getByRole('button', { name, exact: true }).filter({ visible: true })
+const dialog = (name: string) => page.getByRole('dialog', { name, exact: true })
+const focused = () => page.evaluate(() => document.activeElement?.textContent?.trim())
+
+test('only the topmost dialog answers Escape, and each gives the focus back', async () => {
+  await button('Rename').click()
+  const rename = dialog('Edit Server Display Name')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT')
+
+  await rename.getByRole('button', { name: 'Delete' }).click()
+  const question = page.getByRole('alertdialog')
+  await question.getByText('Delete server "dayz-7f3a21"?').waitFor()
+  await page.keyboard.press('Escape')
+  expect(await question.isVisible()).toBe(true)
+  expect(await rename.isVisible()).toBe(true)
+
+  await question.getByRole('button', { name: 'No' }).click()
+  await page.getByText('Kept').waitFor()
+  await expect.poll(focused).toBe('Delete')
+
+  await page.keyboard.press('Escape')
+  await rename.waitFor({ state: 'hidden' })
+  await expect.poll(focused).toBe('Rename')
+})
+
+test('a dialog keeps the focus inside and is sent with Enter', async () => {
+  await button('Rename').click()
+  const rename = dialog('Edit Server Display Name')
+  await rename.waitFor()
+  for (let presses = 0; presses < 7; presses++) {
+    await page.keyboard.press(presses < 5 ? 'Tab' : 'Shift+Tab')
+    expect(await rename.evaluate(box => box.contains(document.activeElement))).toBe(true)
+  }
+  await rename.getByLabel('Display Name').fill('Livonia')
+  await page.keyboard.press('Enter')
+  await page.getByText('Saved Livonia').waitFor()
+  await rename.waitFor({ state: 'hidden' })
+})
+
+test('a press beside closes one layer at a time, and text dragged out of a field closes none', async () => {
+  await button('Edit in a drawer').click()
+  const drawer = dialog('server.crashed')
+  const field = (await drawer.getByLabel('URL').boundingBox())!
+  await page.mouse.move(field.x + 200, field.y + 10)
+  await page.mouse.down()
+  await page.mouse.move(100, 600)
+  await page.mouse.up()
+
+  await drawer.getByRole('button', { name: 'Add header' }).click()
+  await button('X-Team').waitFor()
+  await page.mouse.click(100, 600)
+  await button('X-Team').waitFor({ state: 'detached' })
+  expect(await drawer.isVisible()).toBe(true)
+
+  // A dialog that opens from the drawer lies on it, although its screen placed it earlier.
+  await drawer.getByRole('button', { name: 'Delete' }).click()
+  await button('No').click()
+  await page.mouse.click(100, 600)
+  await drawer.waitFor({ state: 'detached' })
+})
+
+test('a menu opens alone and is walked with the arrow keys', async () => {
+  await button('Actions for @CF').click()
+  await button('Tools').click()
+  await expect.poll(() => page.locator('.menu').count()).toBe(1)
+
+  await page.keyboard.press('ArrowDown')
+  await expect.poll(focused).toBe('Shell')
+  await page.keyboard.press('ArrowUp')
+  await expect.poll(focused).toBe('Remove')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await dialog('Edit Server Display Name').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(focused).toBe('Tools')
+})
+
+test('a list is put in order by keyboard and mouse, and put back when saving fails', async () => {
+  const mods = page.locator('li', { has: page.getByRole('button', { name: 'Drag to reorder' }) })
+  const order = async () => (await mods.locator('span.truncate').allTextContents()).join(' ')
+  const grip = (index: number) => mods.nth(index).getByRole('button', { name: 'Drag to reorder' })
+  const isSaved = () => expect.poll(() => mods.first().getAttribute('draggable')).toBe('true')
+
+  await grip(0).focus()
+  await page.keyboard.press('Alt+ArrowDown')
+  await expect.poll(order).toBe('@Expansion-Bundle @CF @BuildAnywhere @AdminTools')
+  await isSaved()
+  await page.keyboard.press('Alt+ArrowDown') // the focus went along
+  await expect.poll(order).toBe('@Expansion-Bundle @BuildAnywhere @CF @AdminTools')
+  await isSaved()
+
+  await grip(3).dragTo(mods.nth(0))
+  await expect.poll(order).toBe('@AdminTools @Expansion-Bundle @BuildAnywhere @CF')
+  await isSaved()
+
+  await page.getByLabel('Refuse the next order').check()
+  await grip(0).dragTo(mods.nth(2))
+  await expect.poll(order).toBe('@Expansion-Bundle @BuildAnywhere @AdminTools @CF')
+  await expect.poll(order).toBe('@AdminTools @Expansion-Bundle @BuildAnywhere @CF')
+})
+
+test('a console follows its end unless the reader scrolled up, and starts over when it is emptied', async () => {
+  const console = page.locator('.console')
+  const isAtEnd = () => console.evaluate(box => box.scrollTop + box.clientHeight >= box.scrollHeight - 1)
+  await button('To the end').click()
+  await page.getByText('2 players in total').waitFor()
+  await button('Append').click()
+  await console.getByText('Average server FPS: 502.42').waitFor()
+  expect(await isAtEnd()).toBe(true)
+
+  await console.evaluate(box => (box.scrollTop -= 100))
+  await button('Append').click()
+  await page.getByText('504 lines').waitFor()
+  expect(await isAtEnd()).toBe(false)
+  expect(await console.locator('> div').count()).toBeLessThanOrEqual(27)
+
+  await button('Clear').click()
+  await button('Append').click()
+  await console.getByText('Script error in tent.c:0').waitFor()
+  expect(await console.evaluate(box => box.scrollHeight <= box.clientHeight)).toBe(true)
+})
+
+test('concealed values show when they are pressed, inside a link and in a disabled field too', async () => {
+  const text = page.getByText('198.51.100.7')
+  const isConcealed = () => text.evaluate(span => span.classList.contains('privacy-concealed'))
+  await page.getByLabel('Hide IP addresses').check()
+  expect(await isConcealed()).toBe(true)
+  await text.click()
+  expect(await isConcealed()).toBe(false)
+  await text.click()
+  expect(await isConcealed()).toBe(true)
+  expect(page.url()).not.toContain('#followed')
+
+  const field = page.getByLabel('Network Interface')
+  const frame = page.getByLabel('Public Address')
+  const classes = (input: typeof field) => input.getAttribute('class')
+  expect(await classes(field)).toContain('privacy-concealed')
+  await field.click()
+  expect(await classes(field)).not.toContain('privacy-concealed')
+  await field.blur()
+  expect(await classes(field)).toContain('privacy-concealed')
+
+  await frame.click({ force: true })
+  await expect.poll(() => classes(frame)).not.toContain('privacy-concealed')
+  await frame.click({ force: true })
+  await expect.poll(() => classes(frame)).toContain('privacy-concealed')
+
+  await page.getByLabel('Hide IP addresses').uncheck()
+  await text.click()
+  expect(page.url()).toContain('#followed')
+})
+
+test('a table sorts, ticks and opens its lines', async () => {
+  const cells = () => page.locator('tbody td:nth-child(5)').allTextContents()
+  await button('Files').click()
+  await expect.poll(cells).toEqual(['99', '1,281', '1,284'])
+  await button('Files').click()
+  await expect.poll(cells).toEqual(['1,284', '1,281', '99'])
+
+  await page.getByLabel('Select all backups on this page').click()
+  await expect.poll(() => page.locator('tr[aria-selected=true]').count()).toBe(3)
+  await button('Toggle details').last().click()
+  await page.getByText('99 files in b-20261229-0400').waitFor()
+})
+
+test('a wizard goes on once its step is complete, and work that must not be disturbed covers the page', async () => {
+  await button('Create task').click()
+  const wizard = dialog('Create task')
+  expect(await wizard.getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
+  await wizard.getByLabel('Guided setup').check()
+  await wizard.getByRole('button', { name: 'Next' }).click()
+  await wizard.getByText('Step 2 of 2').waitFor()
+  await wizard.getByRole('button', { name: 'Create task' }).click()
+
+  const overlay = dialog('Deploying the server...')
+  await overlay.getByText('42.50%').waitFor()
+  await page.keyboard.press('Escape')
+  await page.mouse.click(10, 10)
+  expect(await overlay.isVisible()).toBe(true)
+})
+
+test('a slice of the ring hides and comes back by its legend', async () => {
+  const free = button('Free: 1.26 TB')
+  await free.click()
+  await expect.poll(() => free.getAttribute('aria-pressed')).toBe('false')
+  await free.click()
+  await expect.poll(() => free.getAttribute('aria-pressed')).toBe('true')
+})
