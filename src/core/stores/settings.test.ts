@@ -66,7 +66,8 @@ it('imports what a document holds, resets the other groups and leaves the server
   expect(store.hidePasswords).toBe(false)
   expect(store.isDragDropEnabled).toBe(false)
 
-  await expect(store.importSettings(['no', 'settings'])).rejects.toThrow('Invalid settings data structure')
+  for (const document of [['a', 'list'], { name: 'some other file' }, { settings: 'none' }])
+    await expect(store.importSettings(document)).rejects.toThrow('Invalid settings data structure')
   await store.importSettings({ settings: { security: { pin: { salt: 'nothing can match this' } } } })
   expect(store.isPinSet).toBe(false)
 })

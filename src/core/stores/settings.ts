@@ -188,6 +188,7 @@ export const useSettingsStore = defineStore('settings', () => {
   async function importSettings(document: unknown) {
     try {
       const imported = await settingsService.validateSettings(document)
+      if (!imported.settings && !imported.preferences) throw new Error('Invalid settings data structure')
       if (imported.settings && isPinRecord(imported.settings.security.pin) && !canDigestPins()) {
         // Nobody could unlock a page that can't check the PIN, so it keeps its own.
         imported.settings.security.pin = settings.value.security.pin

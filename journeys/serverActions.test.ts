@@ -1,0 +1,61 @@
+import { describe } from 'vitest'
+import type { App } from './harness/app'
+import { AGENT } from './harness/startState'
+import { callStore } from './harness/stores'
+import { expect, test } from './harness/test'
+
+/** Whichever screen starts an operation, it belongs to the whole page. */
+const operate = (app: App, operation: 'runServerStop' | 'runServerRestart', serverId: string, seconds = 0) =>
+  callStore(app, 'actions', operation, {
+    agent: AGENT,
+    serverId,
+    serverName: 'Chernarus, public',
+    shutdownSeconds: seconds,
+  })
+
+const warned = (seconds: number) => ({ game: { notifications: { shutdown: { timer: seconds } } } })
+
+test('an operator leaves for another screen and still sees a server count down and stop', async ({
+  app,
+  agent,
+}) => {
+  const server = agent.addServer({ state: 'server.running', record: warned(4) })
+  await app.openAgent()
+  void operate(app, 'runServerStop', server.id, 4)
+  await app.sees('Chernarus, public')
+  await app.open('/control-center')
+  await app.sees('2s')
+  await app.sees('Stopping')
+  await app.sees('Server stopped')
+  await app.missesText('Chernarus, public')
+  expect(server.state).toBe('server.stopped')
+})
+
+describe('with an agent that restarts servers itself', () => {
+  test.override('agentOptions', { version: '1.1.56' })
+
+  test('the operator follows a restart until the server runs', async ({ app, agent }) => {
+    const server = agent.addServer({ state: 'server.running', record: warned(2) })
+    await app.openAgent()
+    void operate(app, 'runServerRestart', server.id, 2)
+    await app.sees('Restarting')
+    await app.missesText('Restarting')
+    expect(server.state).toBe('server.running')
+    expect(agent.requestsFor('server_restart')).toEqual([{ server: server.id }])
+    expect(agent.requestsFor('server_stop')).toEqual([])
+  })
+})
+
+describe('with an older agent', () => {
+  test.override('agentOptions', { version: '1.1.55' })
+
+  test('the manager stops the server and starts it again', async ({ app, agent }) => {
+    const server = agent.addServer({ state: 'server.running' })
+    await app.openAgent()
+    void operate(app, 'runServerRestart', server.id)
+    await app.sees('Server stopped')
+    await app.sees('Server start progressing')
+    await expect.poll(() => server.state).toBe('server.running')
+    expect(agent.requestsFor('server_restart')).toEqual([])
+  })
+})
