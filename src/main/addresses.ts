@@ -37,7 +37,7 @@ const packagedAccount: AccountService = {
 export function outsideAddresses(isPackaged: boolean): Addresses {
   return {
     originOf: hostName => `https://${hostName}`,
-    countryEcho: 'https://ip.torvex.example',
+    countryEcho: 'https://echo.torvex.example',
     ipData: 'http://ip-data.example',
     account: isPackaged ? packagedAccount : developmentAccount,
   }

@@ -22,6 +22,8 @@ import { createWorkshopCatalogues } from './workshopCatalogues'
 
 /** The window waits no longer for outside services than this. */
 const PREPARATION_TIMEOUT_MS = 5 * SECOND
+/** A locked keyring can hold up the saving of agents; the manager still has to end. */
+const QUIT_TIMEOUT_MS = 10 * SECOND
 
 export interface ServicesContext {
   userDataDir: string
@@ -130,7 +132,7 @@ export function createServices(context: ServicesContext) {
     /** Before the host quits. */
     async close() {
       stopRefreshing()
-      await connections.whenWritten()
+      await waitAtMost(QUIT_TIMEOUT_MS, connections.whenWritten())
       await externalEdits.cleanupExternalEditSessions()
     },
   }
