@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
+import type { Addresses } from '../src/main/addresses'
 
 export interface OutsideRequest {
   method: string
@@ -58,6 +59,26 @@ export class OutsideServices {
     await new Promise<void>(done => this.web.listen(0, '127.0.0.1', done))
     this.url = `http://127.0.0.1:${(this.web.address() as AddressInfo).port}`
     return this
+  }
+
+  /** Sends the host process here instead of to the real services. */
+  hostAddresses(): Addresses {
+    const account = { enabled: false, authorizeBase: this.url, apiBase: this.url, clientId: '' }
+    return { originOf: () => this.url, countryEcho: this.url, ipData: this.url, account }
+  }
+
+  /** Sends the page here; to be set as its global `outsideAddressOverrides`. */
+  pageAddresses(): Record<string, string> {
+    return {
+      countryEcho: this.url,
+      contentOrigin: this.url,
+      statusService: this.url,
+      feedbackService: this.url,
+      helpSite: this.url,
+      changelogFeed: `${this.url}/changelog.rss`,
+      countryBorders: `${this.url}/maps/countries.geojson`,
+      dayzServerList: this.url,
+    }
   }
 
   async stop() {

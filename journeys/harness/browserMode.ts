@@ -5,7 +5,7 @@ import type { SimulatedAgent } from '../../simulator/agent/agent'
 import type { OutsideServices } from '../../simulator/outside'
 import { App, type OpenManager } from './app'
 import { isHeadless } from './headless'
-import { pageAddresses, pageStorage, type StartState } from './startState'
+import { pageStorage, type StartState } from './startState'
 
 /** One browser for all tests that need it, started for the first of them. */
 export function shareBrowser() {
@@ -34,7 +34,7 @@ export async function openInBrowser(
   })
   await context.addInitScript(
     addresses => void (globalThis.outsideAddressOverrides = addresses),
-    pageAddresses(outside),
+    outside.pageAddresses(),
   )
   const page = await context.newPage()
   const app = new App(page, () => agent.visited('GET /'))

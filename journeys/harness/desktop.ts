@@ -2,11 +2,10 @@ import { chromium } from 'playwright-core'
 import type { SimulatedAgent } from '../../simulator/agent/agent'
 import type { OutsideServices } from '../../simulator/outside'
 import { createUserData, noKeyring } from '../../simulator/userData'
-import { outsideAddresses } from '../../src/main/addresses'
 import { startManager } from '../../src/main/start'
 import { App, type OpenManager } from './app'
 import { isHeadless } from './headless'
-import { pageAddresses, pageStorage, type StartState } from './startState'
+import { pageStorage, type StartState } from './startState'
 
 /** The real host process in this very process, with a window of its own browser. */
 export async function openOnDesktop(
@@ -15,20 +14,14 @@ export async function openOnDesktop(
   agent: SimulatedAgent,
 ): Promise<OpenManager> {
   const userData = await createUserData(state.agents, state.isSetUp)
-  const addresses = outsideAddresses(false)
   const manager = await startManager({
     userDataDir: userData.path,
     pageDir: 'build/page',
     headless: isHeadless,
     allowDebugging: true,
     secrets: noKeyring,
-    globals: { outsideAddressOverrides: pageAddresses(outside) },
-    addresses: {
-      originOf: () => outside.url,
-      countryEcho: outside.url,
-      ipData: outside.url,
-      account: { ...addresses.account, apiBase: outside.url, authorizeBase: outside.url },
-    },
+    globals: { outsideAddressOverrides: outside.pageAddresses() },
+    addresses: outside.hostAddresses(),
   })
   const browser = await chromium.connectOverCDP(manager.shell.debuggingAddress!)
   const page = browser.contexts()[0]!.pages()[0]!

@@ -1,5 +1,4 @@
 import type { SimulatedAgent } from '../../simulator/agent/agent'
-import type { OutsideServices } from '../../simulator/outside'
 
 export interface SavedAgent {
   name: string
@@ -40,18 +39,4 @@ export function startStateFor(agent: SimulatedAgent, wanted: Partial<StartState>
 export function pageStorage({ isSetUp, settings, localStorage }: StartState): Record<string, string> {
   const region = isSetUp ? { setupCompleted: true, operatingRegion: 'world' } : {}
   return { velmora_manager_settings: JSON.stringify({ ...settings, region }), ...localStorage }
-}
-
-/** The outside services of the page, all played by one. */
-export function pageAddresses({ url }: OutsideServices): Record<string, string> {
-  return {
-    countryEcho: url,
-    contentOrigin: url,
-    statusService: url,
-    feedbackService: url,
-    helpSite: url,
-    changelogFeed: `${url}/changelog.rss`,
-    countryBorders: `${url}/maps/countries.geojson`,
-    dayzServerList: url,
-  }
 }

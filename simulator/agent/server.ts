@@ -19,6 +19,8 @@ export interface ServerOptions {
   files?: Record<string, string | Buffer>
   /** What `server_gameconfig_read` tells. */
   gameConfig?: Record<string, unknown>
+  /** What the game writes while it runs, and to which files. */
+  console?: { files: string[]; lines: string[] }
 }
 
 export interface MetricsSample {
@@ -78,12 +80,15 @@ export class SimulatedServer {
   private countdown?: Countdown
   private steps = 0
 
+  private readonly console: NonNullable<ServerOptions['console']>
+
   constructor(
     readonly agent: SimulatedAgent,
     options: ServerOptions,
   ) {
+    this.console = options.console ?? { files: ['server_console.out'], lines: ['Still running'] }
     this.record = freshRecord(agent, options)
-    this.gameConfig = options.gameConfig ?? {}
+    this.gameConfig = structuredClone(options.gameConfig ?? {})
     for (const [path, content] of Object.entries(options.files ?? {})) this.files.write(path, content)
   }
 
@@ -231,8 +236,14 @@ export class SimulatedServer {
   }
 
   /** Moves the figures of a running server by one step, keeps them, and pushes them. */
-  moveFigures(date = new Date()) {
+  moveFigures() {
     if (!this.isRunning) return
+    this.measure(new Date())
+    this.publishMetrics()
+    this.writeToConsole(this.console.lines[this.steps % this.console.lines.length]!)
+  }
+
+  private measure(date: Date) {
     const step = ++this.steps
     const phase = [...this.id].reduce((sum, sign) => sum + sign.charCodeAt(0), 0)
     const wave = (length: number, height: number) => height * Math.sin((step + phase) / length)
@@ -259,7 +270,18 @@ export class SimulatedServer {
       fps_avg: round(58 + wave(50, 3)),
     }
     this.keepSample(date)
-    this.publishMetrics()
+  }
+
+  /** The game prints a line; its log files grow. */
+  writeToConsole(line: string) {
+    for (const file of this.console.files) this.files.append(file, `${clockTime(new Date())} ${line}\n`)
+  }
+
+  /** Gives the server a past, one sample a minute. */
+  addHistory(minutes: number) {
+    const now = Date.now()
+    for (let minute = minutes; minute > 0; minute--) this.measure(new Date(now - minute * 60_000))
+    this.record.runtime_since = goTime(new Date(now - minutes * 60_000))
   }
 
   /** Tells the subscribers how the server is doing. */
@@ -323,6 +345,10 @@ const recordedEvents: Partial<Record<ServerState, string>> = {
 /** The way in which agents write a moment: 2024-05-01 10:00:00 +0000 UTC. */
 export function goTime(date: Date) {
   return `${date.toISOString().slice(0, 19).replace('T', ' ')} +0000 UTC`
+}
+
+function clockTime(date: Date) {
+  return date.toISOString().slice(11, 19)
 }
 
 export function unixSeconds(date: Date) {

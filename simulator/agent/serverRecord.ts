@@ -65,7 +65,7 @@ export function freshRecord(agent: SimulatedAgent, options: ServerOptions): Serv
       try_interactive_execution: false,
     },
     features: {},
-    ...options.record,
+    ...structuredClone(options.record),
     id,
   }
 }

@@ -1,0 +1,38 @@
+// The manager beside simulated hosts, to look around without an agent: npm run demo
+import { OutsideServices } from '../simulator/outside'
+import { createUserData, noKeyring } from '../simulator/userData'
+import { startDemoHosts } from '../simulator/demoHosts'
+import { hasDisplay } from '../src/main/shell/browser'
+import { startManager } from '../src/main/start'
+import { ensureBrowser } from './browser'
+import { buildWhatChanged } from './build'
+
+if (!hasDisplay()) {
+  console.error('There is no display here to open windows on. Run the demo in a desktop session.')
+  process.exit(1)
+}
+const browserPath = ensureBrowser()
+buildWhatChanged()
+
+const outside = await new OutsideServices().start()
+const hosts = await startDemoHosts()
+const userData = await createUserData(
+  hosts.map(({ name, agent }, hierarchy) => ({
+    ...{ name, displayName: name, url: agent.url, ...agent.credentials },
+    ...{ hierarchy, autoConnect: true },
+  })),
+)
+console.log('Opening Velmora Manager beside three simulated hosts. Nothing here touches your own agents.')
+const manager = await startManager({
+  userDataDir: userData.path,
+  pageDir: 'build/page',
+  browserPath,
+  secrets: noKeyring,
+  addresses: outside.hostAddresses(),
+  globals: { outsideAddressOverrides: outside.pageAddresses() },
+})
+process.on('SIGINT', () => void manager.stop())
+process.on('SIGTERM', () => void manager.stop())
+await manager.ended
+await userData.remove()
+process.exit()

@@ -1,0 +1,84 @@
+import { type AgentOptions, type SimulatedAgent, startAgent } from './agent/agent'
+import { makeBackup } from './agent/backups'
+import { hostHistory } from './agent/host'
+import type { ServerOptions, SimulatedServer } from './agent/server'
+import { unixSeconds } from './agent/server'
+import { dayz, type Game, palworld, reforger, rust, squad, zomboid } from './games'
+
+const DAY = 24 * 60
+
+/** Agents that a newcomer can look around on: several games, all states, figures that move. */
+export async function startDemoHosts(): Promise<{ name: string; agent: SimulatedAgent }[]> {
+  const frankfurt = await startHost({ hostname: 'fra-game-01', cores: 32, memoryGb: 128 })
+  addServer(frankfurt, dayz, { id: 'chernarus-public', name: 'Chernarus, public', state: 'server.running' })
+  addServer(frankfurt, dayz, { id: 'livonia-hardcore', name: 'Livonia, hardcore', state: 'server.running' })
+  addServer(frankfurt, rust, { id: 'rust-weekly', name: 'Rust, weekly wipe', state: 'server.running' })
+  addServer(frankfurt, squad, { id: 'squad-training', name: 'Squad, training', state: 'server.stopped' })
+  addServer(frankfurt, zomboid, { id: 'knox', name: 'Knox County', state: 'server.crashed' })
+
+  const helsinki = await startHost({ hostname: 'hel-game-02', os: 'windows', cores: 16, memoryGb: 64 })
+  addServer(helsinki, reforger, { id: 'everon', name: 'Everon conflict', state: 'server.running' })
+  addServer(helsinki, palworld, { id: 'palpagos', name: 'Palpagos friends', state: 'server.running' })
+  addServer(helsinki, dayz, { id: 'test-branch', name: 'Test branch', state: 'server.created' })
+
+  const office = await startHost({ hostname: 'office-test', version: '1.1.29', cores: 8, memoryGb: 32 })
+  addServer(office, rust, { id: 'staging', name: 'Staging', state: 'server.stopped' })
+
+  return [
+    { name: 'Frankfurt', agent: frankfurt },
+    { name: 'Helsinki', agent: helsinki },
+    { name: 'Office', agent: office },
+  ]
+}
+
+async function startHost(options: AgentOptions): Promise<SimulatedAgent> {
+  const agent = await startAgent({
+    ...options,
+    figuresEveryMs: 2_000,
+    pace: { startingMs: 5_000, stoppingMs: 3_000, restartPauseMs: 4_000, workMs: 1_500 },
+  })
+  agent.host.history.push(...hostHistory(agent.host, DAY))
+  const now = unixSeconds(new Date())
+  agent.events.push(
+    {
+      id: 3,
+      level: 'INFO',
+      message: 'A user signed in',
+      date: now - 60,
+      code: 'session.begin',
+      source: 'auth',
+    },
+    {
+      id: 2,
+      level: 'WARNING',
+      message: 'The disk fills up',
+      date: now - 7_200,
+      code: 'disk',
+      source: 'host',
+    },
+    {
+      id: 1,
+      level: 'INFO',
+      message: 'The agent has started',
+      date: now - 90_000,
+      code: 'start',
+      source: 'agent',
+    },
+  )
+  return agent
+}
+
+function addServer(agent: SimulatedAgent, game: Game, options: ServerOptions): SimulatedServer {
+  const server = agent.addServer({ ...game, ...options })
+  if (!server.isRunning) server.record.a2s = undefined
+  if (options.state === 'server.created') return server
+
+  server.record.game = { notifications: { shutdown: { enabled: true, timer: 15, interval: 5 } } }
+  server.addHistory(DAY)
+  for (let day = 0; day < 6; day++) {
+    const time = new Date(Date.now() - day * 86_400_000 - 3_600_000)
+    server.backups.push(makeBackup(server, time))
+  }
+  server.addEvent('server.started', '', new Date(Date.now() - DAY * 60_000))
+  return server
+}
