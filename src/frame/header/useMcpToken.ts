@@ -1,0 +1,105 @@
+import { computed, ref } from 'vue'
+import { askAgent } from '@/core/askAgent'
+import { notify } from '@/core/notifications/notificationService'
+import type { Answer, Failure } from '@/core/protocol/envelope'
+import type { TextKey } from '@/core/texts/keys'
+import { translate } from '@/core/texts/texts'
+
+type Change = 'generate' | 'rotate' | 'disable'
+
+const changes = {
+  generate: {
+    action: 'mcp_token_generate',
+    done: 'AgentAccount.mcp.createdNotice',
+    failed: 'AgentAccount.mcp.generateFailed',
+  },
+  rotate: {
+    action: 'mcp_token_rotate',
+    done: 'AgentAccount.mcp.rotatedNotice',
+    failed: 'AgentAccount.mcp.rotateFailed',
+  },
+  disable: {
+    action: 'mcp_token_disable',
+    done: 'AgentAccount.mcp.disabledNotice',
+    failed: 'AgentAccount.mcp.disableFailed',
+  },
+} as const satisfies Record<Change, { action: string; done: TextKey; failed: TextKey }>
+
+const NO_TOKEN = { configured: false, prefix: '', createdAt: undefined as number | undefined }
+
+/** The token with which the operator's programs call an agent. The secret lives as long as whoever shows it. */
+export function useMcpToken(agent: string) {
+  const status = ref({ ...NO_TOKEN })
+  const secret = ref<string>()
+  const error = ref<string>()
+  const isLoading = ref(false)
+  const isTurnedOff = ref(false)
+  const busy = ref<Change>()
+  /** A change that waits for the operator's word. */
+  const question = ref<'rotate' | 'disable'>()
+
+  async function load() {
+    isLoading.value = true
+    const reply = await askAgent(agent, 'mcp_token_status')
+    isLoading.value = false
+    if (reply.status !== 'ok') return fail('AgentAccount.mcp.statusFailed', reply)
+
+    const { configured, prefix, created_at: createdAt } = reply.parameters ?? {}
+    status.value = {
+      configured: configured === true,
+      prefix: prefix ?? '',
+      createdAt: createdAt && createdAt > 0 ? createdAt : undefined,
+    }
+  }
+
+  function fail(key: TextKey, reply: Failure) {
+    const reason = reasonOf(reply)
+    if (/mcp disabled/i.test(reason)) {
+      isTurnedOff.value = true
+      status.value = { ...NO_TOKEN }
+      secret.value = error.value = question.value = undefined
+      return
+    }
+    if (/already exists/i.test(reason)) status.value.configured = true
+    error.value = translate(key, { error: reason || 'Unknown error' })
+  }
+
+  function ask(change: 'rotate' | 'disable') {
+    error.value = undefined
+    question.value = change
+  }
+
+  async function carryOut(change: Change) {
+    if (busy.value) return
+    const { action, done, failed } = changes[change]
+    busy.value = change
+    error.value = question.value = undefined
+    const reply: Answer<'mcp_token_generate'> = await askAgent(agent, action)
+    if (reply.status === 'ok') {
+      secret.value = change === 'disable' ? undefined : reply.parameters?.token
+      notify({ type: 'success', title: translate(done) })
+      await load()
+    } else fail(failed, reply)
+    busy.value = undefined
+  }
+
+  void load()
+
+  return {
+    status,
+    secret,
+    error,
+    isLoading: computed(() => isLoading.value && !busy.value),
+    isTurnedOff,
+    busy,
+    question,
+    ask,
+    carryOut,
+  }
+}
+
+/** Older agents explain a refusal under `parameters`. */
+function reasonOf({ error, details, parameters }: Failure) {
+  if (error === 'unsent') return details
+  return [error || parameters?.error, details || parameters?.details].filter(Boolean).join(' ')
+}
