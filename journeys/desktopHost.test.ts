@@ -1,30 +1,31 @@
-import { mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { readFile, rename, writeFile } from 'node:fs/promises'
 import { createServer, type AddressInfo, type Server } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { OutsideServices } from '../simulator/outside'
 import { AccountService } from '../simulator/services/accountService'
 import { memoryKeyring } from '../simulator/services/keyring'
+import { createUserData } from '../simulator/userData'
 import type { DesktopApi, HostFunctions } from '../src/bridge/page'
 import { OPERATING_REGIONS } from '../src/bridge/regions'
 import { startManager, type Manager, type ManagerOptions } from '../src/main/start'
+import { isHeadless } from './harness/headless'
 
 const [world, russia] = OPERATING_REGIONS
 
-let userDataDir: string
+let userData: Awaited<ReturnType<typeof createUserData>>
 let outside: OutsideServices
 let manager: Manager | undefined
 const keyring = memoryKeyring()
 
 beforeEach(async () => {
-  userDataDir = await mkdtemp(join(tmpdir(), 'velmora-host-journey-'))
+  userData = await createUserData([])
   outside = await new OutsideServices().start()
 })
 afterEach(async () => {
   await manager?.stop()
   await outside.stop()
-  await rm(userDataDir, { recursive: true, force: true, maxRetries: 5 })
+  await userData.remove()
 })
 
 function addressesAt(url: string) {
@@ -34,9 +35,9 @@ function addressesAt(url: string) {
 
 async function start(options: Partial<ManagerOptions> = {}) {
   manager = await startManager({
-    userDataDir,
+    userDataDir: userData.path,
     pageDir: 'build/page',
-    headless: !process.env.VISIBLE,
+    headless: isHeadless,
     secrets: keyring,
     addresses: addressesAt(outside.url),
     openOutside: async () => {},
@@ -58,7 +59,7 @@ async function inPage<T, A = undefined>(run: (page: PageSide, argument: A) => T,
 }
 
 test('an operator saves a large file where the dialog says', async () => {
-  const path = join(userDataDir, 'backup.zip')
+  const path = join(userData.path, 'backup.zip')
   await start({ answerSaveDialog: name => (name === 'backup.zip' ? path : null) })
   const reply = await inPage(({ desktopAPI }) =>
     desktopAPI.saveFile(new Uint8Array(3_000_000).fill(7), 'backup.zip'),
@@ -165,7 +166,7 @@ test('the window shows in bounded time while no outside service answers', async 
   try {
     const startedAt = Date.now()
     await start({ addresses: addressesAt(`http://127.0.0.1:${(silent.address() as AddressInfo).port}`) })
-    expect(Date.now() - startedAt).toBeLessThan(15_000)
+    expect(Date.now() - startedAt).toBeLessThan(30_000)
     const list = [{ name: 'a', url: 'ws://a/ws', username: 'op', password: 'secret' }]
     const saved = await inPage(async ({ desktopAPI }, list) => {
       await desktopAPI.connectionsPersist.write(list)

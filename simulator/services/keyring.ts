@@ -19,10 +19,3 @@ export function memoryKeyring(): Secrets {
     },
   }
 }
-
-/** A desktop without a keyring, or with a locked one. */
-export const noKeyring: Secrets = {
-  isAvailable: async () => false,
-  encrypt: () => Promise.reject(new Error('No keyring')),
-  decrypt: () => Promise.reject(new Error('No keyring')),
-}

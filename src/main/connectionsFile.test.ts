@@ -2,7 +2,8 @@ import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { memoryKeyring, noKeyring } from '../../simulator/services/keyring'
+import { memoryKeyring } from '../../simulator/services/keyring'
+import { noKeyring } from '../../simulator/userData'
 import { createConnectionsFile } from './connectionsFile'
 import { createStoredSecrets } from './storedSecrets'
 
