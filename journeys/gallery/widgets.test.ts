@@ -1,17 +1,19 @@
 import { fileURLToPath } from 'node:url'
 import { chromium, type Browser, type Page } from 'playwright-core'
-import { createServer, type ViteDevServer } from 'vite'
+import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { findBrowsers } from '../../src/main/shell/browser'
 
-let server: ViteDevServer
+let server: PreviewServer
 let browser: Browser
 let page: Page
 
 beforeAll(async () => {
   const root = fileURLToPath(new URL('../..', import.meta.url))
-  server = await createServer({ root, logLevel: 'error', server: { port: 0, host: '127.0.0.1', hmr: false } })
-  await server.listen()
+  const outDir = 'build/gallery'
+  const input = 'journeys/gallery/index.html'
+  await build({ root, logLevel: 'error', build: { outDir, minify: false, rolldownOptions: { input } } })
+  server = await preview({ root, build: { outDir }, preview: { port: 0, host: '127.0.0.1' } })
   browser = await chromium.launch({
     executablePath: findBrowsers()[0],
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
