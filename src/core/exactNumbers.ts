@@ -27,14 +27,13 @@ export function parseExactJson(text: string): unknown {
   )
 }
 
-export function writeExactJson(value: unknown): string {
+export function writeExactJson(value: unknown, indent?: string): string {
   try {
-    return JSON.stringify(value)
+    return JSON.stringify(value, undefined, indent)
   } catch {
     // A bigint is what stops it, or else the second attempt fails alike.
-    return JSON.stringify(value, (_key, part) =>
-      typeof part === 'bigint' ? `${MARK}${part}` : part,
-    ).replace(MARKED_INTEGER, '$1')
+    const mark = (_key: string, part: unknown) => (typeof part === 'bigint' ? `${MARK}${part}` : part)
+    return JSON.stringify(value, mark, indent).replace(MARKED_INTEGER, '$1')
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { maskSecrets } from './secrets'
+import { maskSecrets, maskSecretsToSend, maskSecretText } from './secrets'
 
 it('hides secrets at any depth', () => {
   const record = {
@@ -11,5 +11,27 @@ it('hides secrets at any depth', () => {
     process: { rcon_password: '?', ports: { game: 2302 } },
     environment: { priorityApiKey: '?', hasToken: true, password: '' },
     users: [{ name: 'op', credentials: '?' }],
+  })
+})
+
+it.each([
+  ['-port=2302 -password=geheim -mod=a', '-port=2302 -password=? -mod=a'],
+  ['+rcon.password "two words" +rcon.port 28016', '+rcon.password ? +rcon.port 28016'],
+  ['Map?ServerAdminPassword=a,b?MaxPlayers=10', 'Map?ServerAdminPassword=??MaxPlayers=10'],
+  ['{"rcon_password":"a\\"b","port":1}', '{"rcon_password":?,"port":1}'],
+  ['Authorization: Bearer abc.def', 'Authorization: Bearer ?'],
+  ['Player "Ilse" is connected (id=76561190000031954)', 'Player "Ilse" is connected (id=76561190000031954)'],
+])('hides the secret of a line: %s', (line, masked) => {
+  expect(maskSecretText(line, '?')).toBe(masked)
+})
+
+it('hides launch arguments in what is sent away, also where the value is an argument of its own', () => {
+  const record = {
+    rcon_password: 'x',
+    launch_params: ['-rconPassword', 'x', '-name', 'Mine', '-adminpassword=x'],
+  }
+  expect(maskSecretsToSend(record, '?')).toEqual({
+    rcon_password: '?',
+    launch_params: ['-rconPassword', '?', '-name', 'Mine', '-adminpassword=?'],
   })
 })

@@ -1,5 +1,16 @@
-const SECRET_NAME =
-  /passw|passphrase|passcode|secret|token|api_?key|access_?key|private_?key|credential|authorization|cookie|^pin$/i
+const SECRETS =
+  'passw|passphrase|passcode|secret|token|api_?key|access_?key|private_?key|credential|authorization|cookie'
+const SECRET_NAME = new RegExp(`${SECRETS}|^pin$`, 'i')
+
+const QUOTED = '"(?:[^"\\\\]|\\\\.)*"|\'[^\']*\''
+/** Up to a blank, or up to the next `?name=` or `&name=` of an address. */
+const BARE = '(?:(?![?&][\\w.]+=)\\S)+'
+/** `-rconPassword=x`, `+rcon.password "x y"`, `"token":"x"`, `Authorization: Bearer x` and the like. */
+const SECRET_IN_TEXT = new RegExp(
+  `((?:${SECRETS})[\\w.-]*["']?(?:\\s*[=:]\\s*|\\s+)(?:(?:bearer|basic)\\s+)?)(?:${QUOTED}|${BARE})`,
+  'gi',
+)
+const SECRET_FLAG = new RegExp(`^[-+/][\\w.-]*(?:${SECRETS})[\\w.-]*$`, 'i')
 
 export const isSecretName = (name: string) => SECRET_NAME.test(name)
 
@@ -16,4 +27,22 @@ export function maskSecrets<Value>(value: Value, mask = '********'): Value {
       isSecretName(name) && part && part !== true ? mask : maskSecrets(part, mask),
     ]),
   ) as Value
+}
+
+/** Hides what follows the name of a secret in a line of text, such as a launch argument or a line of a log. */
+export const maskSecretText = (text: string, mask = '********') => text.replace(SECRET_IN_TEXT, `$1${mask}`)
+
+/** For what leaves the machine: secrets inside texts are hidden too, those of launch arguments for example. */
+export function maskSecretsToSend<Value>(value: Value, mask = '********'): Value {
+  return maskTexts(maskSecrets(value, mask), mask) as Value
+}
+
+function maskTexts(value: unknown, mask: string): unknown {
+  if (typeof value === 'string') return maskSecretText(value, mask)
+  if (Array.isArray(value)) {
+    const isAfterFlag = (index: number) => SECRET_FLAG.test(String(value[index - 1] ?? ''))
+    return value.map((part, index) => (isAfterFlag(index) ? mask : maskTexts(part, mask)))
+  }
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, maskTexts(part, mask)]))
 }
