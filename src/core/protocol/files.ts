@@ -1,6 +1,6 @@
 import type { ServerId } from './servers'
 
-/** A folder is an object, whatever else stands for a file. */
+/** A folder is an object, whatever else stands for a file. Read it with `readListing` of `serverFiles.ts`. */
 export interface FileTreeListing {
   [name: string]: unknown
 }

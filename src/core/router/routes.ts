@@ -73,7 +73,8 @@ export const routes: RouteRecordRaw[] = [
   {
     path: '/agent/:label/server/:id',
     name: 'agent_server_view',
-    component: planned,
+    component: () => import('@/server/view/ServerView.vue'),
+    props: route => ({ agent: parameter(route, 'label'), server: parameter(route, 'id') }),
     meta: {
       beforeResolve: requireKnownAgent,
       identity: route => `${parameter(route, 'label')}-${parameter(route, 'id')}`,

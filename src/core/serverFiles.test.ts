@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import { readListing } from './serverFiles'
+
+const inside = { 'a.log': true, old: { 'b.log': true } }
+
+it.each([
+  ['full paths', { 'profiles\\a.log': true, 'profiles\\old': { 'profiles\\old\\b.log': true } }],
+  ['bare names', inside],
+  ['one key for the root', { profiles: inside }],
+])('reads a folder that is listed by %s', (_, filetree) => {
+  const [log, old] = readListing({ filetree }, { root: 'profiles', separator: '\\' })
+  expect(log).toEqual({ name: 'a.log', path: 'profiles\\a.log', isFolder: false, entries: [] })
+  expect(old).toMatchObject({ isFolder: true, entries: [{ path: 'profiles\\old\\b.log' }] })
+})
+
+it('reads lists, and what an agent tells about files', () => {
+  const paths = (parameters: unknown) => readListing(parameters, { root: 'logs' }).map(({ path }) => path)
+  expect(paths({ files: ['a.log', { name: 'b.log' }, { path: 'logs/c.log' }, null] })).toEqual([
+    ...['logs/a.log', 'logs/b.log', 'logs/c.log'],
+  ])
+  expect(paths(undefined)).toEqual([])
+
+  const facts = { mimetype: 'text/plain', file_size: 0, modified: 1_714_557_600 }
+  const [file, folder] = readListing({ filetree: { 'a.txt': facts, b: { 'b/file_size': facts } } })
+  expect(file).toMatchObject({ isFolder: false, facts })
+  expect(folder).toMatchObject({ isFolder: true, entries: [{ path: 'b/file_size' }] })
+})

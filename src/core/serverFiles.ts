@@ -1,0 +1,91 @@
+import { getConnection } from './connections/registry'
+
+/** A file or folder below a server's folder. */
+export interface ListedEntry {
+  name: string
+  /** From the server's folder on, in the spelling of its host. */
+  path: string
+  isFolder: boolean
+  /** What the folder holds, as deep as the agent was asked to list. */
+  entries: ListedEntry[]
+  /** Only there when the agent was asked to `expand`. */
+  facts?: FileFacts
+}
+
+export interface FileFacts {
+  mimetype?: string
+  /** In bytes. */
+  file_size?: number
+  /** In seconds since 1970. */
+  modified?: number
+}
+
+export type Separator = '/' | '\\'
+
+/** What stands between the names of a path on the agent's host. */
+export const separatorOf = (agent: string): Separator =>
+  getConnection(agent)?.systemInfo?.os?.family === 'windows' ? '\\' : '/'
+
+export const namesOf = (path: string) => path.split(/[\\/]+/).filter(name => name !== '')
+
+export const baseName = (path: string) => namesOf(path).at(-1) ?? ''
+
+/**
+ * Reads the answer to `server_filetree` for the folder `root`. Agents name what lies there by full paths or by bare
+ * names, may put it all under one key that repeats the root, and some send a list.
+ */
+export function readListing(
+  parameters: unknown,
+  { root = '', separator = '/' }: { root?: string; separator?: Separator } = {},
+): ListedEntry[] {
+  const { filetree, files, tree } = (parameters ?? {}) as Record<string, unknown>
+  const listing = filetree ?? files ?? tree
+  const folder = namesOf(root)
+  const [first, ...others] = membersOf(listing)
+  const isWrapped =
+    first &&
+    !others.length &&
+    folder.length > 0 &&
+    isSamePath(namesOf(first[0]), folder) &&
+    isFolder(first[1])
+  return readFolder(isWrapped ? first[1] : listing, folder, separator)
+}
+
+function readFolder(listing: unknown, folder: string[], separator: Separator): ListedEntry[] {
+  return membersOf(listing).map(([key, value]) => {
+    const names = namesOf(key)
+    const isFullPath = names.length > folder.length && isSamePath(names.slice(0, folder.length), folder)
+    const path = isFullPath ? names : [...folder, ...names]
+    const facts = factsOf(value)
+    return {
+      name: path.at(-1) ?? '',
+      path: path.join(separator),
+      isFolder: isFolder(value),
+      entries: isFolder(value) ? readFolder(value, path, separator) : [],
+      ...(facts && { facts }),
+    }
+  })
+}
+
+function membersOf(listing: unknown): [string, unknown][] {
+  if (Array.isArray(listing)) {
+    return listing.flatMap((entry): [string, unknown][] => {
+      const name = typeof entry === 'string' ? entry : (entry?.path ?? entry?.name)
+      return typeof name === 'string' ? [[name, true]] : []
+    })
+  }
+  return isObject(listing) ? Object.entries(listing) : []
+}
+
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
+
+/** An expanded file is an object too; a folder has no size of its own, only entries that are no numbers. */
+const factsOf = (value: unknown): FileFacts | undefined =>
+  isObject(value) && 'file_size' in value && typeof value.file_size === 'number'
+    ? (value as FileFacts)
+    : undefined
+
+const isFolder = (value: unknown) => isObject(value) && !factsOf(value)
+
+const isSamePath = (one: string[], other: string[]) =>
+  one.length === other.length && one.every((name, place) => name === other[place])
