@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
@@ -218,4 +219,10 @@ test('a slice of the ring hides and comes back by its legend', async () => {
   await expect.poll(() => free.getAttribute('aria-pressed')).toBe('false')
   await free.click()
   await expect.poll(() => free.getAttribute('aria-pressed')).toBe('true')
+})
+
+test('bytes are saved as a file', async () => {
+  const [download] = await Promise.all([page.waitForEvent('download'), button('Save two bytes').click()])
+  expect(download.suggestedFilename()).toBe('download')
+  expect(await readFile(await download.path(), 'utf8')).toBe('Hi')
 })
