@@ -1,14 +1,22 @@
 import { reconnect } from './agentSocket'
 import { openAgentConnection, waitUntilReady } from './openConnection'
 import { getConnection } from './registry'
-import { resetReleasedConnection } from './release'
+import { leaveSocket } from './release'
 import { wsBus } from './wsBus'
 
 /** User name and password travel as subprotocols: HTTP tokens, each of which may stand there once. */
 const TOKEN = /^[\w!#$%&'*+.^`|~-]+$/
 
-export const canSignInWith = (username: string, password: string) =>
-  TOKEN.test(username) && TOKEN.test(password) && username !== password
+export type SignInFault = 'username' | 'password' | 'password_is_username'
+
+/** What keeps these two from being sent to an agent, if anything does. */
+export function signInFault(username: string, password: string): SignInFault | undefined {
+  if (!TOKEN.test(username)) return 'username'
+  if (!TOKEN.test(password)) return 'password'
+  return username === password ? 'password_is_username' : undefined
+}
+
+export const canSignInWith = (username: string, password: string) => !signInFault(username, password)
 
 interface Access {
   url: string
@@ -26,9 +34,7 @@ export async function changeAccess(agentLabel: string, change: Partial<Access>):
 
   const former = { url: record.connectionString, username: record.username, password: record.password }
   async function open({ url, username, password }: Access) {
-    const socket = record!.websocket
-    resetReleasedConnection(record!) // from here on nobody listens to the socket
-    socket?.close()
+    leaveSocket(record!)
     await openAgentConnection(wsBus, agentLabel, url, username, password)
   }
 

@@ -7,7 +7,6 @@ import { healthOf, signIn, systemInfoOf } from './handshake'
 import { probeAgentStatus } from './probes'
 import { getConnection, websocketStore, type AgentConnection } from './registry'
 import { resetReleasedConnection } from './release'
-import { forgetConnection } from './removal'
 import { answerRequest } from './requests'
 import { forgetRefusedSignIns, noteRefusedSignIn, signInDelayMs } from './signInPatience'
 import { wsBus, type EventBus } from './wsBus'
@@ -55,7 +54,7 @@ export function wireAgentSocket(socket: WebSocket, record: AgentConnection, bus:
 }
 
 function takeClose(record: AgentConnection, bus: EventBus) {
-  if (record.intentionalRelease && !record.deleteOnDisconnect) {
+  if (record.intentionalRelease) {
     resetReleasedConnection(record)
     return
   }
@@ -66,10 +65,6 @@ function takeClose(record: AgentConnection, bus: EventBus) {
   record.availability = 'unavailable'
   record.installationDetails = undefined
 
-  if (record.deleteOnDisconnect) {
-    void forgetConnection(record)
-    return
-  }
   if (!record.reachabilityReason || record.reachabilityReason === 'network') {
     record.reachabilityReason = 'session_rejected'
   }

@@ -268,19 +268,19 @@ it('removes an agent from the page and from the saved list', async () => {
   expect(saved.map(({ name }) => name)).toEqual(['Connected'])
 
   const lost = hear('disconnected')
-  await removeConnection('Connected')
-  await vi.waitFor(() => expect(saved).toEqual([]))
+  expect(await removeConnection('Connected')).toBe(true)
+  expect(saved).toEqual([])
   expect(getConnection('Connected')).toBeUndefined()
+  await vi.waitUntil(() => agent.sessions.size === 0)
   expect(lost).toEqual([])
 })
 
-it('keeps an agent in view that could not leave the saved list', async () => {
+it('keeps an agent as it is that could not leave the saved list', async () => {
   const agent = await start()
-  saved = [{ name: 'Alpha', url: agent.url, username: 'root', password: 'x' }]
-  await restoreConnections()
+  await connect(agent, 'Alpha')
   desktopAPI!.connectionsPersist.write = () => Promise.reject(new Error('disk full'))
-  await removeConnection('Alpha')
-  expect(getConnection('Alpha')).toMatchObject({ deleteOnDisconnect: false })
+  expect(await removeConnection('Alpha')).toBe(false)
+  expect(getConnection('Alpha')).toMatchObject({ isConnected: true })
 })
 
 it('asks for credentials first when told to', async () => {

@@ -34,7 +34,6 @@ export async function openAgentConnection(
   record.connectionString = url
   record.username = username || record.username
   record.password = password || record.password
-  record.deleteOnDisconnect = false
   takeAddress(record, address)
   storeConnection(record)
 

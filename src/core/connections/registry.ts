@@ -52,8 +52,6 @@ export interface AgentConnection {
   counters: TrafficCounters
   /** Of the last 50 answers, in milliseconds; screens follow `averageLatency`. */
   readonly latencies: number[]
-  /** The agent is forgotten as soon as its socket has closed. */
-  deleteOnDisconnect: boolean
   autoConnect?: boolean
   ip_data?: IpData | false | null
   /** The page itself lets go of the connection, so it isn't opened again. */
@@ -111,7 +109,6 @@ export function newConnection(known: NewConnection): AgentConnection {
     averageLatency: 0,
     counters: {},
     latencies: [],
-    deleteOnDisconnect: false,
     ...known,
   })
 }

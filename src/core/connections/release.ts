@@ -12,7 +12,7 @@ const hasOpenSocket = ({ websocket }: AgentConnection) =>
 /** Lets go of an agent in browser mode. It stays in the list and isn't connected again by itself. */
 export function releaseConnection(agentLabel: string) {
   const record = getConnection(agentLabel)
-  if (!record || record.deleteOnDisconnect || !isConnectionLive(record)) return
+  if (!record || !isConnectionLive(record)) return
 
   record.intentionalRelease = true
   if (!hasOpenSocket(record)) {
@@ -32,6 +32,13 @@ export function releaseOtherConnections(agentLabel: string) {
   for (const other of websocketStore.connections.keys()) {
     if (other !== agentLabel) releaseConnection(other)
   }
+}
+
+/** Closes the socket of a connection that is about to be opened anew or to go. Nobody listens to it any more. */
+export function leaveSocket(record: AgentConnection) {
+  const socket = record.websocket
+  resetReleasedConnection(record)
+  socket?.close()
 }
 
 export function resetReleasedConnection(record: AgentConnection) {
