@@ -24,6 +24,7 @@ export default defineConfig({
           globalSetup: ['journeys/harness/setup.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
           maxWorkers: 4,
         },
       },

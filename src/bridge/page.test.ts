@@ -15,6 +15,7 @@ function fakeIpc() {
         channel,
         (listeners.get(channel) ?? []).filter(each => each !== (listener as never)),
       ),
+    fileOnDisk: vi.fn(),
   } as HostIpc
   const emit = (channel: string, payload: unknown) =>
     listeners.get(channel)?.forEach(listener => listener({ channel }, payload))

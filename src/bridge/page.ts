@@ -32,6 +32,12 @@ export interface HostIpc {
   send<C extends keyof PageMessages>(channel: C, ...args: Parameters<PageMessages[C]>): void
   on<C extends keyof HostMessages>(channel: C, listener: HostListener<C>): void
   off<C extends keyof HostMessages>(channel: C, listener: HostListener<C>): void
+  /**
+   * The same bytes as a file on disk. Forms that upload more than about a megabyte need it: the browser copies
+   * contents that lie in memory several times. Files that the operator picked lie on disk already. Call
+   * `release` when the upload has ended.
+   */
+  fileOnDisk(data: Blob): Promise<{ file: File; release(): void }>
 }
 
 /**

@@ -117,8 +117,9 @@ export interface PageChannels {
   send(channel: string, ...args: unknown[]): void
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
   /**
-   * The same bytes as a file on disk. Uploads of more than about a megabyte need it: the browser copies a
-   * request body that lies in memory several times. Call `release` when the upload has ended.
+   * The same bytes as a file on disk. Forms that upload more than about a megabyte need it: the browser copies
+   * contents that lie in memory several times. Files that the operator picked lie on disk already. Call
+   * `release` when the upload has ended.
    */
   fileOnDisk(data: Blob): Promise<{ file: File; release(): void }>
 }

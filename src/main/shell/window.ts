@@ -78,6 +78,7 @@ export class BrowserWindow implements ShellWindow {
 
   async setState(windowState: 'normal' | 'maximized' | 'minimized') {
     await this.changeWindow({ windowState })
+    await this.readPlace()
   }
 
   async focus() {

@@ -1,0 +1,236 @@
+import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
+import { createServer, type IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { chromium } from 'playwright-core'
+import { expect, vi } from 'vitest'
+import type { Manager } from '../src/main/start'
+import { test as base } from './harness/host'
+
+const inPage = (manager: Manager, script: string) => manager.mainWindow()!.evaluate(script)
+
+/** An agent's HTTP side: it knows nothing of other origins, and sees what the browser really sends. */
+const test = base.extend('agent', async ({}, { onCleanup }) => {
+  const requests: IncomingMessage[] = []
+  const server = createServer(async (request, response) => {
+    requests.push(request)
+    if (request.url === '/moved') return void response.writeHead(302, { location: '/upload' }).end()
+    let sizeBytes = 0
+    for await (const part of request) sizeBytes += part.length
+    response.writeHead(request.headers.authorization === 'right' ? 200 : 401, { 'x-agent': '1.2.3' })
+    response.end(String(sizeBytes))
+  })
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  onCleanup(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  return { requests, url: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
+})
+
+test('data of every size crosses between page and host unchanged', async ({ start }) => {
+  const manager = await start()
+  manager.shell.handle('echo', (_from, value) => value)
+  manager.shell.handle('sizes', (_from, ...values: Buffer[]) => values.map(value => value.length))
+  manager.shell.handle('fail', () => Promise.reject(new Error('No such thing')))
+
+  const result = await inPage(
+    manager,
+    `const bytes = Uint8Array.from({ length: 3_000_000 }, (_, index) => index % 251)
+     const text = 'größer '.repeat(200_000)
+     const same = await hostIpc.invoke('echo', bytes)
+     return {
+       bytes: same instanceof Uint8Array && same.length === bytes.length && same.every((byte, i) => byte === bytes[i]),
+       text: (await hostIpc.invoke('echo', { text })).text === text,
+       plain: await hostIpc.invoke('echo', { list: [1, null, 'ü'], ['__proto__x']: true }),
+       sizes: await hostIpc.invoke('sizes', new Uint8Array(0), new Uint8Array(5).subarray(2), new Blob(['ab'])),
+       failure: await hostIpc.invoke('fail').catch(cause => cause.message),
+     }`,
+  )
+  expect(result).toEqual({
+    bytes: true,
+    text: true,
+    plain: { list: [1, null, 'ü'], __proto__x: true },
+    sizes: [0, 3, 2],
+    failure: 'No such thing',
+  })
+})
+
+test('messages arrive in their order, long ones too', async ({ start }) => {
+  const manager = await start()
+  await inPage(
+    manager,
+    `globalThis.heard = []; hostIpc.on('news', (_event, text) => heard.push(text.length))`,
+  )
+  for (const length of [1, 1_000_000, 2, 400_000, 3]) manager.mainWindow()!.send('news', 'x'.repeat(length))
+  await expect.poll(() => inPage(manager, 'return heard')).toEqual([1, 1_000_000, 2, 400_000, 3])
+})
+
+test('an answer for a page that has been reloaded does not reach the new one', async ({ start }) => {
+  const manager = await start()
+  const asked: ((answer: string) => void)[] = []
+  manager.shell.handle('slow', () => new Promise<string>(answer => asked.push(answer)))
+  const ask = () =>
+    inPage(manager, `void hostIpc.invoke('slow').then(answer => (globalThis.answer = answer))`)
+
+  await ask()
+  const loaded = new Promise<void>(done => manager.mainWindow()!.on('loaded', done))
+  await manager.mainWindow()!.reload()
+  await loaded
+  await ask()
+  await expect.poll(() => asked.length).toBe(2)
+  asked[0]!('for the old page')
+  asked[1]!('for the new page')
+  await expect.poll(() => inPage(manager, 'return globalThis.answer')).toBe('for the new page')
+})
+
+test('the page reads what agents reply, and agents see no questions about it', async ({ start, agent }) => {
+  const manager = await start()
+  const ask = (path: string, init: object) =>
+    inPage(
+      manager,
+      `const reply = await fetch('${agent.url}${path}', ${JSON.stringify(init)})
+       return [reply.status, await reply.text(), reply.headers.get('x-agent')]`,
+    )
+  expect(await ask('/', {})).toEqual([401, '0', '1.2.3'])
+  expect(await ask('/', { method: 'PUT', body: 'four', headers: { authorization: 'right' } })).toEqual([
+    ...[200, '4', '1.2.3'],
+  ])
+  expect(await ask('/moved', { headers: { authorization: 'right' } })).toEqual([200, '0', '1.2.3'])
+  expect(agent.requests.map(request => request.method)).toEqual(['GET', 'PUT', 'GET', 'GET'])
+})
+
+test('a large upload goes by way of a file, which is gone afterwards', async ({
+  start,
+  agent,
+  userDataDir,
+}) => {
+  const manager = await start()
+  const name = await inPage(
+    manager,
+    `const { file, release } = await hostIpc.fileOnDisk(new Blob([new Uint8Array(20_000_000)]))
+     globalThis.release = release
+     const body = new FormData()
+     body.append('file', file, 'backup.zip')
+     const reply = await fetch('${agent.url}/upload', { method: 'POST', body })
+     if (await reply.text() < 20_000_000) throw new Error('The upload is incomplete')
+     return file.name`,
+  )
+  const path = join(userDataDir, 'browser', 'profile', 'transfer', String(name))
+  expect(existsSync(path)).toBe(true)
+  await inPage(manager, 'release()')
+  await expect.poll(() => existsSync(path)).toBe(false)
+})
+
+test('links leave the manager only to the default browser and to Steam', async ({ start, agent }) => {
+  const opened: string[] = []
+  const manager = await start({ openOutside: async target => void opened.push(target) })
+  const loadedAt = await inPage(manager, 'return performance.timeOrigin')
+  await inPage(
+    manager,
+    `const follow = href => {
+       const link = document.createElement('a')
+       link.href = href
+       document.body.append(link)
+       link.click()
+     }
+     window.open('https://example.org/new')
+     window.open('${agent.url}')
+     follow('steam://run/221100')
+     follow('https://example.org/link')
+     follow('file:///etc/passwd')
+     location.href = '${agent.url}/elsewhere'`,
+  )
+  await expect
+    .poll(() => opened)
+    .toEqual([...['https://example.org/new', 'steam://run/221100', 'https://example.org/link']])
+  expect(await inPage(manager, 'return performance.timeOrigin')).toBe(loadedAt)
+  expect(manager.shell.windows()).toHaveLength(1)
+  expect(agent.requests).toEqual([])
+})
+
+test('a file viewer gets its file with every load and closes alone', async ({ start }) => {
+  const manager = await start()
+  const payload = { agent: 'a', server: 's', filePath: '/server.cfg', serverData: {}, connectionString: 'x' }
+  await inPage(manager, `await hostIpc.invoke('open-file-viewer', ${JSON.stringify(payload)})`)
+  const viewer = manager.shell.windows()[1]!
+  const send = vi.spyOn(viewer, 'send')
+  await viewer.reload()
+  await expect.poll(() => send.mock.calls).toEqual([['file-viewer-init', payload]])
+
+  await viewer.close()
+  await expect.poll(() => manager.shell.windows()).toEqual([manager.mainWindow()])
+})
+
+test('settings keep what a change does not name, and the window its place', async ({
+  start,
+  userDataDir,
+}) => {
+  const path = join(userDataDir, 'app-settings.json')
+  await writeFile(path, '{"setupCompleted":true,"windowBounds":{"width":1000,"height":700}}')
+  let manager = await start()
+  expect(manager.mainWindow()!.bounds()).toMatchObject({ width: 1000, height: 700, isMaximized: false })
+  await inPage(manager, `await hostIpc.invoke('app-settings:set-key', 'operatingRegion', 'russia')`)
+
+  await manager.mainWindow()!.setBounds({ x: 40, y: 30, width: 900, height: 650, isMaximized: true })
+  await manager.mainWindow()!.close()
+  await manager.ended
+  const windowBounds = { x: 40, y: 30, width: 900, height: 650, isMaximized: true }
+  expect(JSON.parse(await readFile(path, 'utf8'))).toEqual({
+    setupCompleted: true,
+    operatingRegion: 'russia',
+    windowBounds,
+  })
+  manager = await start()
+  await expect.poll(() => manager.mainWindow()!.bounds()).toEqual(windowBounds)
+})
+
+test('a second manager starts with the settings of the first and changes none of them', async ({ start }) => {
+  const first = await start()
+  await inPage(first, `localStorage.setItem('app-language', 'de')`)
+  await first.stop()
+  const again = await start()
+  const second = await start()
+  expect(await inPage(second, `return localStorage.getItem('app-language')`)).toBe('de')
+  await inPage(second, `localStorage.setItem('app-language', 'fr')`)
+  await second.stop()
+  expect(await inPage(again, `return localStorage.getItem('app-language')`)).toBe('de')
+})
+
+/** A host in a process of its own, which can be killed. */
+async function startHostProcess(userDataDir: string) {
+  const script = `
+    import { startManager } from './src/main/start.ts'
+    const manager = await startManager(${JSON.stringify({ userDataDir, pageDir: 'build/page', headless: true, allowDebugging: true })})
+    console.log('debugging at ' + manager.shell.debuggingAddress)
+    await manager.ended
+    process.exit(7)`
+  const host = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '--eval', script])
+  const exited = new Promise(done => host.on('exit', done))
+  let output = ''
+  host.stdout.on('data', data => (output += data))
+  const address = await vi.waitFor(() => output.match(/debugging at (\S+)/)![1]!, 30_000)
+  return { host, exited, address }
+}
+
+test('a killed host leaves no browser behind', async ({ userDataDir }) => {
+  const { host, address } = await startHostProcess(userDataDir)
+  const isBrowserThere = () =>
+    fetch(`${address}/json/version`).then(
+      reply => reply.ok,
+      () => false,
+    )
+  expect(await isBrowserThere()).toBe(true)
+  host.kill('SIGKILL')
+  await expect.poll(isBrowserThere, { timeout: 10_000 }).toBe(false)
+})
+
+test('the host ends with its browser', async ({ userDataDir }) => {
+  const { exited, address } = await startHostProcess(userDataDir)
+  const tools = await chromium.connectOverCDP(address)
+  const session = await tools.newBrowserCDPSession()
+  session.send('Browser.crash').catch(() => {}) // nobody is left to answer
+  expect(await exited).toBe(7)
+})
