@@ -8,5 +8,5 @@ export default defineConfig({
   plugins: [vue(), tailwindcss()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   base: './',
-  build: { outDir: 'build/page', emptyOutDir: true, target: 'chrome120' },
+  build: { outDir: 'build/page', emptyOutDir: true, target: 'chrome120', chunkSizeWarningLimit: 2_500 },
 })
