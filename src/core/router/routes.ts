@@ -41,7 +41,7 @@ const movedToSettings = (path: string, name: string): RouteRecordRaw => ({
 })
 
 export const routes: RouteRecordRaw[] = [
-  { path: '/', name: 'default', component: planned },
+  { path: '/', name: 'default', component: () => import('@/agents/list/AgentDashboard.vue') },
   { path: '/setup/region', name: 'region_setup', component: planned, meta: { hideLayout: true } },
   { path: '/home', name: 'application_home', component: planned },
   { path: '/settings', name: 'application_settings', component: planned },

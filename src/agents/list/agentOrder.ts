@@ -1,0 +1,41 @@
+import type { AgentConnection } from '@/core/connections/registry'
+import type { SavedConnection } from '@/core/connections/savedConnections'
+
+/** Places in the list by agent label; 0 is the first. */
+export type AgentPositions = ReadonlyMap<string, number>
+
+const LAST = 999_999
+
+export const titleOf = ({ displayName, name }: AgentConnection) => displayName || name
+
+export const positionsIn = (saved: readonly SavedConnection[]): AgentPositions =>
+  new Map(saved.map(({ name, hierarchy }) => [name, hierarchy]))
+
+/** The agents that a search finds, in the operator's order. */
+export function sortAgents(
+  connections: Iterable<AgentConnection>,
+  search: string,
+  positions: AgentPositions,
+): AgentConnection[] {
+  const placeOf = ({ name }: AgentConnection) => positions.get(name) ?? LAST
+  return [...connections]
+    .filter(connection => isFound(connection, search))
+    .sort((one, other) => placeOf(one) - placeOf(other) || titleOf(one).localeCompare(titleOf(other)))
+}
+
+function isFound({ name, displayName, hostname, ip_addr }: AgentConnection, search: string) {
+  if (!search.trim()) return true
+  const wanted = search.toLowerCase()
+  return (
+    [name, displayName, hostname].some(text => text?.toLowerCase().includes(wanted)) ||
+    ip_addr?.includes(wanted) === true
+  )
+}
+
+/** Gives the named agents the first places, in this order. All others keep theirs. */
+export function placeAgents(saved: readonly SavedConnection[], order: readonly string[]): SavedConnection[] {
+  return saved.map(entry => {
+    const place = order.indexOf(entry.name)
+    return { ...entry, hierarchy: place >= 0 ? place : (entry.hierarchy ?? LAST) }
+  })
+}

@@ -1,0 +1,91 @@
+import { reactive } from 'vue'
+import { useRouter } from 'vue-router'
+import { connectAgent, waitUntilReady } from '@/core/connections/openConnection'
+import { checkAgentAvailability } from '@/core/connections/probes'
+import { getConnection, type AgentConnection } from '@/core/connections/registry'
+import { leaveSocket } from '@/core/connections/release'
+import { removeConnection } from '@/core/connections/removal'
+import { notify } from '@/core/notifications/notificationService'
+import { useManagerStore } from '@/core/stores/manager'
+import { useI18n } from '@/core/texts/texts'
+import { titleOf } from './agentOrder'
+import { agentDiagnosisKey } from './diagnosis'
+
+/** What the operator can do with an agent of the list. */
+export function useAgentActions() {
+  const { t } = useI18n()
+  const router = useRouter()
+  const manager = useManagerStore()
+  /** Labels of the agents that are being connected anew. */
+  const reconnecting = reactive(new Set<string>())
+
+  function diagnosisOf(connection: AgentConnection) {
+    const key = agentDiagnosisKey(connection)
+    return key && t(key)
+  }
+
+  /** Opens the agent's screens, and a session first if there is none. */
+  async function redirectToView(connection: AgentConnection) {
+    const { name } = connection
+    if (connection.availability === 'available' && !connection.isConnected) {
+      notify({ type: 'info', title: t('agents.notifications.connecting', { name }) })
+      if (!(await connectAgent(name, { preflight: true }))) {
+        const title = t('agents.notifications.connection_failed', { name })
+        const text = diagnosisOf(connection) ?? t('agents.notifications.connection_failed_description')
+        return notify({ type: 'error', title, text })
+      }
+      notify({ type: 'info', title: t('agents.notifications.waiting_for_ready', { name }) })
+      try {
+        await waitUntilReady(name)
+      } catch {
+        return notify({ type: 'error', title: t('agents.notifications.connection_timeout', { name }) })
+      }
+    }
+    void manager.setAgent(name)
+    await router.push({ name: 'agent_view', params: { label: name } })
+  }
+
+  async function reconnectAgent(connection: AgentConnection) {
+    const { name } = connection
+    if (reconnecting.has(name)) return
+    reconnecting.add(name)
+    try {
+      notify({ type: 'info', title: t('agents.notifications.reconnecting', { name }) })
+      const failure = await openAnew(connection)
+      if (failure) return notify({ type: 'error', title: 'Reconnection failed', text: failure })
+      const text = `Connection to ${titleOf(connection)} re-established`
+      notify({ type: 'success', title: 'Reconnected successfully', text })
+    } finally {
+      reconnecting.delete(name)
+    }
+  }
+
+  /** Answers why the agent isn't signed in again. */
+  async function openAnew(connection: AgentConnection): Promise<string | undefined> {
+    const { name } = connection
+    const title = titleOf(connection)
+    if (!getConnection(name)) return 'Connection details not found'
+
+    leaveSocket(connection)
+    notify({ type: 'info', title: 'Checking availability', text: `Verifying ${title} is reachable` })
+    if (!(await checkAgentAvailability(name))) return diagnosisOf(connection) ?? `${title} is not available`
+    try {
+      if (await connectAgent(name, { preflight: true })) {
+        await waitUntilReady(name)
+        return undefined
+      }
+    } catch {
+      // it didn't sign in in time
+    }
+    return diagnosisOf(connection) ?? `Failed to reconnect to ${title}`
+  }
+
+  async function removeAgent({ name }: AgentConnection) {
+    if (!(await removeConnection(name)))
+      return notify({ type: 'error', title: t('agents.notifications.remove_failed', { name }) })
+    if (manager.agent === name) void manager.setAgent()
+    notify({ type: 'warning', title: t('agents.notifications.removed', { name }) })
+  }
+
+  return { reconnecting, redirectToView, reconnectAgent, removeAgent }
+}
