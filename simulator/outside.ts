@@ -12,7 +12,7 @@ export interface OutsideRequest {
 
 interface Reply {
   status?: number
-  /** Sent as it is when it is a text, else as JSON. */
+  /** Sent as it is when it is a text or bytes, else as JSON. */
   body?: unknown
 }
 
@@ -52,7 +52,8 @@ export class OutsideServices {
     const planned = this.replies[`${request.method} ${path}`] ?? this.usualReply(path)
     const reply = typeof planned === 'function' ? planned(received) : planned
     response.statusCode = reply.status ?? 200
-    response.end(typeof reply.body === 'string' ? reply.body : JSON.stringify(reply.body))
+    const isRaw = typeof reply.body === 'string' || reply.body instanceof Uint8Array
+    response.end(isRaw ? reply.body : JSON.stringify(reply.body))
   })
 
   async start(): Promise<this> {

@@ -1,30 +1,42 @@
-import { crc32, inflateRawSync } from 'node:zlib'
+import { crc32, deflateRawSync, inflateRawSync } from 'node:zlib'
 
 const LOCAL = 0x04034b50
 const CENTRAL = 0x02014b50
 const END = 0x06054b50
 
-/** Packs files into a ZIP archive, uncompressed. */
-export function packZip(files: Map<string, Buffer>): Buffer {
+const DEFLATED = 8
+
+interface PackOptions {
+  /** Stores the files as they are without it. */
+  deflate?: boolean
+  /** Which files Linux may run. */
+  isProgram?(path: string): boolean
+}
+
+/** Packs files into a ZIP archive. */
+export function packZip(files: Map<string, Buffer>, { deflate, isProgram }: PackOptions = {}): Buffer {
   const bodies: Buffer[] = []
   const directory: Buffer[] = []
   let offset = 0
 
   for (const [path, bytes] of files) {
     const name = Buffer.from(path)
+    const packed = deflate ? deflateRawSync(bytes, { level: 9 }) : bytes
     const facts = Buffer.alloc(26) // what both headers share, from the version on
     facts.writeUInt16LE(20, 0)
     facts.writeUInt16LE(0x0800, 2) // names are UTF-8
+    facts.writeUInt16LE(deflate ? DEFLATED : 0, 4)
     facts.writeUInt16LE(0x21, 8) // 1 January 1980
     facts.writeUInt32LE(crc32(bytes), 10)
-    facts.writeUInt32LE(bytes.length, 14)
+    facts.writeUInt32LE(packed.length, 14)
     facts.writeUInt32LE(bytes.length, 18)
     facts.writeUInt16LE(name.length, 22)
 
     const place = Buffer.alloc(14)
+    place.writeUInt16LE(isProgram?.(path) ? 0o100755 : 0o100644, 8)
     place.writeUInt32LE(offset, 10)
-    directory.push(word(CENTRAL), Buffer.from([20, 0]), facts, place, name)
-    const body = Buffer.concat([word(LOCAL), facts, name, bytes])
+    directory.push(word(CENTRAL), Buffer.from([20, 3]), facts, place, name)
+    const body = Buffer.concat([word(LOCAL), facts, name, packed])
     bodies.push(body)
     offset += body.length
   }
@@ -46,7 +58,7 @@ export function unpackZip(archive: Buffer): Map<string, Buffer> {
   let entry = archive.readUInt32LE(end + 16)
 
   for (let left = archive.readUInt16LE(end + 10); left > 0; left--) {
-    const isDeflated = archive.readUInt16LE(entry + 10) === 8
+    const isDeflated = archive.readUInt16LE(entry + 10) === DEFLATED
     const packedBytes = archive.readUInt32LE(entry + 20)
     const nameLength = archive.readUInt16LE(entry + 28)
     const restLength = archive.readUInt16LE(entry + 30) + archive.readUInt16LE(entry + 32)

@@ -13,7 +13,7 @@ export type Answers = {
   [C in keyof PageMessages]: Answer<PageMessages[C]>
 }
 
-export function answerChannels(shell: Shell, answers: Partial<Answers>) {
+export function answerChannels(shell: Shell, answers: Answers) {
   for (const [channel, answer] of Object.entries(answers)) shell.handle(channel, answer)
 }
 

@@ -1,18 +1,19 @@
 import { spawn } from 'node:child_process'
 import { watch, type FSWatcher } from 'node:fs'
-import { lstat, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir, userInfo } from 'node:os'
-import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { basename, dirname, join, relative, sep } from 'node:path'
 import type {
   ExternalEditChange,
   ExternalEditStructure,
   ExternalFileOptions,
   Outcome,
 } from '@/bridge/channels'
+import { removeFolder, resolveInside } from './files'
+import { INSTANCE_MARK, isInUse, markInUse, unmark } from './instanceMarks'
 import { isProgramFile } from './programFiles'
 
 const DEBOUNCE_MS = 500
-const INSTANCE_MARK = '.instance-'
 
 /** One file that the operator may be editing. */
 interface EditedFile {
@@ -177,8 +178,8 @@ export function createExternalEdits({
       try {
         const base = await claimBaseFolder()
         baseFolder = undefined
-        await rm(join(base, INSTANCE_MARK + process.pid), { force: true })
-        if (!(await isUsedByOthers(base))) await removeFolder(base)
+        await unmark(base)
+        if (!(await isInUse(base))) await removeFolder(base)
       } catch (cause) {
         console.warn('[external-edit] Base dir cleanup failed:', cause)
       }
@@ -213,42 +214,14 @@ async function createBaseFolder(temporaryFolder: string) {
     await mkdir(base, { recursive: true, mode: 0o700 }).catch(() => {}) // the check below tells more
     const found = await lstat(base)
     if (!found.isDirectory() || (uid !== -1 && found.uid !== uid)) continue
-    await writeFile(join(base, INSTANCE_MARK + process.pid), '')
+    await markInUse(base)
     return base
   }
   throw new Error(`The folders for external editing in ${temporaryFolder} belong to somebody else`)
-}
-
-async function isUsedByOthers(base: string) {
-  const marks = (await readdir(base)).filter(name => name.startsWith(INSTANCE_MARK))
-  return marks.some(mark => isRunning(Number(mark.slice(INSTANCE_MARK.length))))
-}
-
-function isRunning(pid: number) {
-  try {
-    process.kill(pid, 0) // signal 0 only asks
-    return true
-  } catch (cause) {
-    return (cause as NodeJS.ErrnoException).code === 'EPERM'
-  }
-}
-
-/** Programs on Windows hold files for a moment after they closed them. */
-function removeFolder(path: string) {
-  return rm(path, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
 }
 
 function isSinglePathSegment(name: string) {
   return (
     name !== '' && name !== '.' && name !== '..' && !/[/\\\0]/.test(name) && !name.startsWith(INSTANCE_MARK)
   )
-}
-
-function resolveInside(folder: string, relativePath: string) {
-  const path = resolve(folder, relativePath)
-  const way = relative(folder, path)
-  const leadsOut = way === '' || way === '..' || way.startsWith(`..${sep}`) || isAbsolute(way)
-  if (isAbsolute(relativePath) || leadsOut)
-    throw new Error(`The path "${relativePath}" leads out of the session's folder`)
-  return path
 }

@@ -1,14 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { open, rename, rm } from 'node:fs/promises'
+import { isAbsolute, relative, resolve, sep } from 'node:path'
 
 /**
  * Replaces a file as a whole: whoever reads it, also after a crash, finds the old text or the new one.
- * Only the operator's own account may read the file.
+ * Only the operator's own account may read the file, unless the mode says otherwise.
  */
-export async function replaceFile(path: string, text: string) {
+export async function replaceFile(path: string, text: string, mode = 0o600) {
   const temporary = `${path}.${randomUUID()}.tmp`
   try {
-    const file = await open(temporary, 'wx', 0o600)
+    const file = await open(temporary, 'wx', mode)
     try {
       await file.writeFile(text)
       await file.sync()
@@ -34,4 +35,19 @@ export function createQueue() {
 
 export function isMissing(cause: unknown): boolean {
   return (cause as NodeJS.ErrnoException | undefined)?.code === 'ENOENT'
+}
+
+/** Programs on Windows hold files for a moment after they closed them. */
+export function removeFolder(path: string) {
+  return rm(path, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+}
+
+/** Throws for a path that leads anywhere but into the folder. */
+export function resolveInside(folder: string, relativePath: string) {
+  const path = resolve(folder, relativePath)
+  const way = relative(folder, path)
+  const leadsOut = way === '' || way === '..' || way.startsWith(`..${sep}`) || isAbsolute(way)
+  if (isAbsolute(relativePath) || leadsOut)
+    throw new Error(`The path "${relativePath}" leads out of its folder`)
+  return path
 }

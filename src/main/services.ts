@@ -1,6 +1,6 @@
 import { lookup } from 'node:dns/promises'
 import { join } from 'node:path'
-import type { HostMessages } from '@/bridge/channels'
+import type { HostMessages, NotificationRequest } from '@/bridge/channels'
 import { OPERATING_REGIONS } from '@/bridge/regions'
 import type { Addresses } from './addresses'
 import { tell, type Answers } from './channels'
@@ -69,6 +69,12 @@ export function createServices(context: ServicesContext) {
     sendTokensChanged: sendToMain('oauth-tokens-changed'),
     openAddress: context.open,
   })
+  const notify = (notification: NotificationRequest) =>
+    showNotification(notification, {
+      window: mainWindow(),
+      isFocused: context.isMainWindowFocused(),
+      icon: context.icon,
+    })
   let stopRefreshing = () => {}
 
   const answers = {
@@ -83,13 +89,7 @@ export function createServices(context: ServicesContext) {
     'connections:write': (_from, list) => connections.write(list),
     save_file: (from, data, suggestedPath) => saveFile(from, data, suggestedPath),
     'make-http-request': (_from, request) => makeHttpRequest(request, addresses),
-    'show-notification': (_from, notification) =>
-      showNotification(notification, {
-        window: mainWindow(),
-        isFocused: context.isMainWindowFocused(),
-        icon: context.icon,
-      }),
-
+    'show-notification': (_from, notification) => notify(notification),
     dzParsePlayerDB: (_from, databaseBase64) => readPlayersDatabase(databaseBase64, context.diagnosticPlayer),
     'reload-app': () => mainWindow()?.reload(),
 
@@ -118,6 +118,7 @@ export function createServices(context: ServicesContext) {
 
   return {
     answers,
+    notify,
     /** The update feed lies on this host; it changes with the operating region. */
     updateHost: regions.updateHost,
 

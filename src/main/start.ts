@@ -5,7 +5,7 @@ import { version } from '../../package.json'
 import { outsideAddresses, type Addresses } from './addresses'
 import { createAgentCertificates, type AgentAuthority } from './agentCertificates'
 import { createAppSettings } from './appSettings'
-import { answerChannels } from './channels'
+import { answerChannels, tell } from './channels'
 import { buildContentSecurityPolicy } from './contentSecurityPolicy'
 import { openFileViewer } from './fileViewers'
 import { createMainWindow } from './mainWindow'
@@ -17,6 +17,8 @@ import { openWithDesktop } from './shell/openWithDesktop'
 import { claimProfile } from './shell/profiles'
 import { openSecrets } from './shell/secrets'
 import type { Secrets, Shell, ShellOptions, ShellWindow } from './shell/shell'
+import { openInstallation } from './updates/installation'
+import { createUpdates } from './updates/updates'
 import { restoreBounds } from './windowBounds'
 
 export interface ManagerOptions extends Pick<
@@ -30,6 +32,8 @@ export interface ManagerOptions extends Pick<
   /** Address of a development server that stands in for the built page. */
   devServer?: string
   isPackaged?: boolean
+  /** The folder of the packaged manager; without it the manager can't update itself. */
+  packageDir?: string
   agentAuthority?: AgentAuthority
   /** Outside services of the host; the page's own are the global `outsideAddressOverrides`. */
   addresses?: Addresses
@@ -76,6 +80,22 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     open: openOutside,
   })
 
+  const installation = options.packageDir ? openInstallation(options.packageDir) : undefined
+  let isRestarting = false
+  const updates = createUpdates({
+    version,
+    installation,
+    addresses,
+    updateHost: services.updateHost,
+    send: event => tell(mainWindow.current(), 'update_event', event),
+    announce: body => void services.notify({ body, ignoreFocus: true }),
+    restart() {
+      isRestarting = true
+      void stop()
+    },
+  })
+  await installation?.claim()
+
   // The browser starts while region and catalogues are made ready.
   const prepared = services.prepare()
   const profile = await claimProfile(join(userDataDir, 'browser'))
@@ -92,6 +112,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
 
   answerChannels(shell, {
     ...services.answers,
+    ...updates.answers,
     async 'connections:write'(from, connections) {
       await services.answers['connections:write'](from, connections)
       await certificates.keepOnly(connections.map(connection => connection.url))
@@ -111,9 +132,11 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
   })
 
   async function end() {
+    updates.close()
     await services.close()
     await shell.quit()
     await profile.release()
+    if (isRestarting) installation?.launch()
   }
   let ending: Promise<void> | undefined
   let hasEnded = () => {}
