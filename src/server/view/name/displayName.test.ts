@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest'
+import type { ServerRecord } from '@/core/protocol/servers'
+import { renamedConfiguration } from './displayName'
+
+const record: ServerRecord = {
+  id: 'dayz-1',
+  process: {
+    ip: '0.0.0.0',
+    rcon_password: 'secret',
+    ports: { game: 2302 },
+    affinity_mask: 2n ** 63n,
+    backups: { enabled: true, filelist: ['mpmissions'], interval: 60 },
+    grace_period: 45,
+    lifeness_probe: { enabled: true },
+  },
+  environment: { metadata: '{"note":"main","human_readable":"Old"}', priorityApiKey: 'key' },
+  game: { notifications: { shutdown: { timer: 60 } } },
+  features: { storage_wipe: { enabled: true } },
+}
+
+it('a new name leaves everything else as it was', () => {
+  expect(renamedConfiguration(record, 'New')).toMatchObject({
+    ...{ ...record.process, priorityApiKey: 'key', notifications: record.game!.notifications },
+    features: record.features,
+    metadata: '{"note":"main","human_readable":"New"}',
+  })
+})
+
+it('a reset takes only the name away', () => {
+  const configuration = renamedConfiguration(record)
+  expect(configuration.metadata).toBe('{"note":"main"}')
+  expect(configuration).not.toHaveProperty('grace_period')
+})
+
+it.each([
+  ['no JSON', '{"human_readable":"New"}'],
+  ['null', '{"human_readable":"New"}'],
+  [null, '{"human_readable":"New"}'],
+  [{ note: 'main' }, '{"note":"main","human_readable":"New"}'],
+])('metadata %o becomes %s', (metadata, text) => {
+  expect(renamedConfiguration({ environment: { metadata } }, 'New').metadata).toBe(text)
+})
+
+it.each([
+  ['["a","b"]', ['a', 'b']],
+  ['profiles', ['profiles']],
+  ['7', []],
+  [null, []],
+])('a damaged list of backup paths %o becomes %o', (filelist, paths) => {
+  const damaged = { process: { backups: { filelist } } } as unknown as ServerRecord
+  expect(renamedConfiguration(damaged, 'New').backups).toEqual({ filelist: paths })
+})
+
+it('what a record lacks gets the usual values', () => {
+  expect(renamedConfiguration({}, 'New')).toMatchObject({
+    grace_period: 30,
+    lifeness_probe: { enabled: false, interval: 30, max_failures: 3, reset_failures: true },
+    notifications: {},
+  })
+})

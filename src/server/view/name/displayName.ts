@@ -1,0 +1,64 @@
+import type { ServerRecord } from '@/core/protocol/servers'
+import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
+
+/**
+ * The whole configuration of a server as it stands, with another display name; without one the id shows again. Agents
+ * take the name only together with everything else.
+ */
+export function renamedConfiguration(record: ServerRecord, name?: string): ServerConfiguration {
+  const { process = {}, environment = {}, game = {} } = record
+  const metadata = { ...readMetadata(environment.metadata), human_readable: name }
+  return {
+    restore_mods_on_startup: process.restore_mods_on_startup,
+    launch_on_startup: process.launch_on_startup,
+    process_monitoring: process.process_monitoring,
+    ip: process.ip,
+    rcon_password: process.rcon_password,
+    ports: process.ports,
+    priorityApiKey: environment.priorityApiKey,
+    priorityServer: environment.priorityServer,
+    launch_params: process.launch_params,
+    affinity_mask: process.affinity_mask,
+    backups: process.backups && { ...process.backups, filelist: readPaths(process.backups.filelist) },
+    log_storage: environment.log_storage,
+    notifications: game.notifications ?? {},
+    priority_level: process.priority_level,
+    shutdown_mod_update: environment.shutdown_mod_update,
+    shutdown_title_update: environment.shutdown_title_update,
+    shutdown_mod_update_ignore_serverside: environment.shutdown_mod_update_ignore_serverside,
+    // A reset leaves the period to the agent.
+    ...(name !== undefined && { grace_period: process.grace_period || 30 }),
+    lifeness_probe: process.lifeness_probe ?? {
+      enabled: false,
+      interval: 30,
+      max_failures: 3,
+      reset_failures: true,
+    },
+    features: record.features,
+    metadata: JSON.stringify(metadata),
+  }
+}
+
+function readMetadata(metadata: unknown): object {
+  if (typeof metadata !== 'string') return (metadata as object | null | undefined) ?? {}
+  try {
+    const parsed: unknown = JSON.parse(metadata)
+    return typeof parsed === 'object' && parsed !== null ? parsed : {}
+  } catch (cause) {
+    console.warn('Failed to parse server metadata JSON:', cause)
+    return {}
+  }
+}
+
+/** Some records hold the list as a text. */
+function readPaths(paths: unknown): string[] {
+  if (Array.isArray(paths)) return paths
+  if (typeof paths !== 'string') return []
+  console.warn('Detected corrupted backup filelist as string, attempting to recover...')
+  try {
+    const parsed: unknown = JSON.parse(paths)
+    return Array.isArray(parsed) ? parsed : []
+  } catch {
+    return [paths]
+  }
+}

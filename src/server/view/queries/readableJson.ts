@@ -1,0 +1,12 @@
+import { writeExactJson } from '@/core/exactNumbers'
+import { maskSecrets } from '@/core/secrets'
+
+/** Any answer as a person reads it, without its secrets. */
+export function readableJson(value: unknown): string {
+  const shown = maskSecrets(value)
+  try {
+    return writeExactJson(shown, '  ')
+  } catch {
+    return String(shown)
+  }
+}

@@ -1,0 +1,33 @@
+import { ref, shallowRef, type Ref } from 'vue'
+import { askAgent } from '@/core/askAgent'
+import type { ServerRecord } from '@/core/protocol/servers'
+import { useTopic } from '@/core/useTopic'
+import { rconText, type RconEntry } from './rconLines'
+
+const KEPT_ENTRIES = 10_000
+
+/** The remote console of a server. It listens also while nobody looks at it. */
+export function useRcon(agent: string, server: string, record: Readonly<Ref<ServerRecord>>) {
+  const isOpen = ref(false)
+  const entries = shallowRef<readonly RconEntry[]>([])
+
+  function add(channel: RconEntry['channel'], message: string) {
+    const entry = { message, channel, timestamp: new Date().toISOString() }
+    entries.value = [...entries.value.slice(1 - KEPT_ENTRIES), entry]
+  }
+
+  async function send(command: string) {
+    add('stdin', `> ${command}`)
+    const reply = await askAgent(agent, 'server_rcon_send', { server, payload: command })
+    if (reply.status === 'ok') return
+    const reason = reply.error === 'unsent' ? reply.details : reply.error
+    add('error', `Error: ${reason || 'Failed to send RCon command'}`)
+  }
+
+  useTopic(agent, server, ({ event, data }) => {
+    const text = event === 'rcon.message' ? rconText(record.value.title, data) : undefined
+    if (text !== undefined) add('rcon', text)
+  })
+
+  return { isOpen, entries, send }
+}

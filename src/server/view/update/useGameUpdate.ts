@@ -1,0 +1,82 @@
+import { computed, ref, watch, type Ref } from 'vue'
+import { hasPermission } from '@/core/access/permissions'
+import { isAgentVersionAtLeast } from '@/core/access/versions'
+import { askAgent } from '@/core/askAgent'
+import { getConnection } from '@/core/connections/registry'
+import { notify } from '@/core/notifications/notificationService'
+import type { ServerRecord } from '@/core/protocol/servers'
+import { translate } from '@/core/texts/texts'
+import { useBusy } from '@/core/useBusy'
+import { useLatest } from '@/core/useLatest'
+import { usePolling } from '@/core/usePolling'
+
+const CHECK_MS = 30_000
+const TIMEOUT_MS = 30_000
+const OFFLINE = ['server.stopped', 'server.created', 'server.exited']
+
+/** Whether a newer build of the game lies on the host than on the server, and how it gets there. */
+export function useGameUpdate(agent: string, server: string, record: Readonly<Ref<ServerRecord>>) {
+  const isAvailable = ref(false)
+  /** The server and build for which the operator was last told to shut the server down. */
+  const toldFor = ref('')
+  const isPromptOpen = ref(false)
+  const { busy, run } = useBusy<'updating'>()
+  const ask = useLatest()
+
+  const isSupported = () =>
+    isAgentVersionAtLeast(getConnection(agent)?.systemInfo?.agent?.version, '1.1.56') &&
+    hasPermission('server.update', server, agent)
+  const canUpdate = computed(
+    () => isSupported() && isAvailable.value && OFFLINE.includes(record.value.state ?? ''),
+  )
+
+  async function check() {
+    if (!isSupported()) return
+    const isLatest = ask()
+    const reply = await askAgent(agent, 'server_title_update', { server, check: true }, TIMEOUT_MS)
+    if (!isLatest()) return
+    // An answer may come without a status, and counts then too.
+    const isRefused = reply.status === 'error' && reply.error !== ''
+    const { update_available } = (reply.parameters ?? {}) as { update_available?: boolean }
+    isAvailable.value = !isRefused && update_available === true
+    syncPrompt()
+  }
+
+  /** Once for each build: an operator who closed it has read it. */
+  function syncPrompt() {
+    const isWaiting = isAvailable.value && record.value.state === 'server.running'
+    const key = `${server}:${record.value.version}`
+    if (!isWaiting) isPromptOpen.value = false
+    else if (toldFor.value !== key) {
+      toldFor.value = key
+      isPromptOpen.value = true
+    }
+  }
+
+  const apply = () =>
+    run('updating', async () => {
+      const reply = await askAgent(agent, 'server_title_update', { server }, TIMEOUT_MS)
+      if (reply.status === 'ok' && reply.parameters?.can_apply === true) {
+        isAvailable.value = false
+        return notify({ type: 'info', text: translate('ServerViewBase.notifications.titleUpdateStarted') })
+      }
+      const failure = reply.status === 'error' ? reply : { error: '', details: '' }
+      const details = failure.details || failure.error
+      if (failure.error === 'unsent') {
+        notify({
+          type: 'error',
+          text: translate('ServerViewBase.notifications.titleUpdateFailed', { details }),
+        })
+      } else {
+        notify({
+          type: 'warning',
+          text: translate('ServerViewBase.notifications.titleUpdateUnavailable', { details }),
+        })
+      }
+    })
+
+  usePolling(check, CHECK_MS)
+  watch(() => record.value.state, check)
+
+  return { canUpdate, isPromptOpen, busy, apply }
+}
