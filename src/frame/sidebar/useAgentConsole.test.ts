@@ -1,0 +1,25 @@
+import { effectScope, ref } from 'vue'
+import { expect, it } from 'vitest'
+import { wsBus } from '@/core/connections/wsBus'
+import { useAgentConsole } from './useAgentConsole'
+
+const print = (agent: string, log: string) =>
+  wsBus.emit('data', { agent, data: { action: 'stdout', parameters: { log } } })
+
+it('keeps the last 10,000 lines of the current agent, and forgets them for the next one', () => {
+  const scope = effectScope()
+  const agent = ref('one')
+  const { stdoutBuffer } = scope.run(() => useAgentConsole(agent))!
+
+  for (let line = 1; line <= 10_001; line++) print('one', `line ${line}`)
+  print('two', 'not current')
+  expect(stdoutBuffer.value).toHaveLength(10_000)
+  expect(stdoutBuffer.value[0]!.message).toBe('line 2')
+
+  agent.value = 'two'
+  expect(stdoutBuffer.value).toHaveLength(10_000)
+  print('two', '12:00\tWARN\tdownloader\tDisk is full')
+  print('two', 'a\tWARN\tb')
+  expect(stdoutBuffer.value.map(({ logLevel }) => logLevel)).toEqual(['warn', null])
+  scope.stop()
+})

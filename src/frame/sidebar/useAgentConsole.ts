@@ -1,0 +1,49 @@
+import { shallowRef, type Ref } from 'vue'
+import { sendRequest } from '@/core/connections/requests'
+import { parseExactJson, writeExactJson } from '@/core/exactNumbers'
+import type { AgentRequest } from '@/core/protocol/envelope'
+import { useAgentMessages } from '@/core/useAgentMessages'
+import type { ConsoleLine } from '@/frame/widgets/consoleLine'
+
+const LINES_KEPT = 10_000
+
+/** What the current agent prints, and a way to send it whole requests. The lines outlive the panel that shows them. */
+export function useAgentConsole(agent: Ref<string | undefined>) {
+  const stdoutBuffer = shallowRef<ConsoleLine[]>([])
+  /** The agent whose lines these are. */
+  let owner: string | undefined
+
+  function add(line: ConsoleLine) {
+    const before = owner === agent.value ? stdoutBuffer.value.slice(1 - LINES_KEPT) : []
+    owner = agent.value
+    stdoutBuffer.value = [...before, line]
+  }
+
+  useAgentMessages(agent, 'stdout', ({ parameters }) => add(readConsoleLine(String(parameters?.log ?? ''))))
+
+  /** Sends what was typed as it is. False when that isn't a request or the agent is away. */
+  async function sendTyped(text: string): Promise<boolean> {
+    let request: unknown
+    try {
+      request = parseExactJson(text)
+    } catch {
+      return false
+    }
+    add({ channel: 'stdin', message: text })
+    try {
+      const reply = await sendRequest(agent.value ?? '', request as AgentRequest)
+      add({ channel: 'response', message: writeExactJson(reply) })
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  return { stdoutBuffer, sendTyped }
+}
+
+/** Agents part their lines by tabs; of four parts the second is the level. */
+export function readConsoleLine(log: string): ConsoleLine {
+  const parts = log.split('\t')
+  return { message: log, channel: 'stdout', logLevel: parts.length === 4 ? parts[1]!.toLowerCase() : null }
+}
