@@ -45,6 +45,15 @@ export interface ServerEvent {
   details: string
 }
 
+/** Why an agent takes a server down, and how it then warns the players. */
+const warnings = {
+  server_stop: 'shutdown',
+  server_restart: 'shutdown',
+  internal_initiate_server_update: 'update_game',
+  internal_initiate_server_update_mod: 'update_mod',
+} as const
+type ShutdownAction = keyof typeof warnings
+
 /** Ends a countdown before its time. */
 interface Countdown {
   finish(): void
@@ -131,14 +140,15 @@ export class SimulatedServer {
   }
 
   /** Resolves once the server is down. */
-  async stop(action = 'server_stop'): Promise<void> {
+  async stop(action: ShutdownAction = 'server_stop'): Promise<void> {
     if (this.isBusy) throw new Refusal('server-busy', 'The agent is working on this server')
     if (!this.isRunning && this.state !== 'server.start')
       throw new Refusal('server-not-running', 'The server is not running')
 
     this.record.internal_state = { ...this.record.internal_state, busy: true, action, cancellable: true }
+    this.record.relevant_lrts = [this.stopTask(action)]
     this.publishMetrics()
-    if (!(await this.countDown())) {
+    if (!(await this.countDown(action))) {
       this.becomeIdle()
       throw new Refusal('stop-cancelled', 'The shutdown was called off')
     }
@@ -149,6 +159,20 @@ export class SimulatedServer {
     }
     if (!this.isDown) this.setState('server.stopped')
     if (action === 'server_stop') this.becomeIdle()
+  }
+
+  /** The agent itself takes the server down, updates it, and starts it again. */
+  async updateWhileRunning(what: 'game' | 'mod' = 'game') {
+    try {
+      await this.stop(
+        what === 'game' ? 'internal_initiate_server_update' : 'internal_initiate_server_update_mod',
+      )
+    } catch {
+      return // called off
+    }
+    await this.beUpdated()
+    this.becomeIdle()
+    this.start()
   }
 
   /** Answers with the time of the next start, in Unix seconds, as soon as the restart is accepted. */
@@ -168,11 +192,14 @@ export class SimulatedServer {
         }),
       () => {}, // called off
     )
-    return Math.ceil((Date.now() + this.warningMs + stoppingMs + restartPauseMs) / 1000)
+    return Math.ceil((Date.now() + this.warningMs() + stoppingMs + restartPauseMs) / 1000)
   }
 
-  cancelStop() {
-    if (!this.countdown) throw new Refusal('nothing-to-cancel', 'No shutdown can be called off')
+  /** The shutdown before an update is only called off together with the update. */
+  cancelStop(skipsUpdate = false) {
+    const isForUpdate = this.record.internal_state?.action?.startsWith('internal_initiate_server_update')
+    if (!this.countdown || (isForUpdate && !skipsUpdate))
+      throw new Refusal('nothing-to-cancel', 'No shutdown can be called off')
     this.countdown.cancel()
   }
 
@@ -303,19 +330,25 @@ export class SimulatedServer {
     return this.state === 'server.stopped' || this.state === 'server.created'
   }
 
-  private get warningMs() {
-    return (this.record.game?.notifications?.shutdown?.timer ?? 0) * 1000
+  private warningMs(action: ShutdownAction = 'server_stop') {
+    return (this.record.game?.notifications?.[warnings[action]]?.timer ?? 0) * 1000
+  }
+
+  private stopTask(action: ShutdownAction) {
+    const notifications = this.record.game?.notifications?.[warnings[action]]
+    const start_time = unixSeconds(new Date())
+    return { task_type: 'server_stop', completed: false, start_time, ...(notifications && { notifications }) }
   }
 
   /** Warns the players; false when the shutdown was called off. */
-  private countDown(): Promise<boolean> {
+  private countDown(action: ShutdownAction): Promise<boolean> {
     return new Promise(done => {
       const end = (isOver: boolean) => {
         stopTimer()
         this.countdown = undefined
         done(isOver)
       }
-      const stopTimer = this.agent.later(this.warningMs, () => end(true))
+      const stopTimer = this.agent.later(this.warningMs(action), () => end(true))
       this.countdown = { finish: () => end(true), cancel: () => end(false) }
     })
   }
@@ -325,6 +358,7 @@ export class SimulatedServer {
   }
 
   private becomeIdle() {
+    this.record.relevant_lrts = []
     this.record.internal_state = {
       ...this.record.internal_state,
       busy: false,

@@ -14,7 +14,8 @@ export const serverActions: ActionsOf<ServerActions> = {
     parameters: { restart_at: agent.server(server).restart() },
   }),
 
-  server_stop_cancel: ({ server }, { agent }) => agent.server(server).cancelStop(),
+  server_stop_cancel: ({ server, force_update_skip }, { agent }) =>
+    agent.server(server).cancelStop(force_update_skip),
 
   server_kill: ({ server }, { agent }) => agent.server(server).kill(),
 

@@ -12,3 +12,10 @@ export interface CrashClassification {
   label: string
   matches: { detail: string; line: string }[]
 }
+
+export interface Crash {
+  crashReport: CrashReport
+  crashType: CrashType
+  crashFileName: string
+  crashClassifications: CrashClassification[]
+}
