@@ -10,7 +10,8 @@ import { pageStorage, type StartState } from './startState'
 /** One browser for all tests that need it, started for the first of them. */
 export function shareBrowser() {
   let browser: Promise<Browser> | undefined
-  const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  const args = ['--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup'] // costly, and never used here
+  if (process.getuid?.() === 0) args.push('--no-sandbox')
   return {
     getBrowser: () =>
       (browser ??= chromium.launch({ executablePath: findBrowser(), headless: isHeadless, args })),
@@ -38,7 +39,7 @@ export async function openInBrowser(
   )
   const page = await context.newPage()
   const app = new App(page, () => agent.visited('GET /'))
-  await page.goto(gateway.url)
+  await page.goto(gateway.url, { waitUntil: 'commit' })
   return {
     app,
     async close() {

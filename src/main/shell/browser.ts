@@ -88,7 +88,8 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  '--disable-features=Translate,MediaRouter',
+  // Without an address bar, the page that draws its suggestions costs two seconds of work for nothing.
+  '--disable-features=Translate,MediaRouter,WebUIOmniboxPopup,WebUIOmniboxAimPopup',
 ]
 
 const ANSWER_TIMEOUT_MS = 10_000
