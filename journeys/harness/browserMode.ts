@@ -30,7 +30,8 @@ export async function openInBrowser(
   const storage = { ...pageStorage(state), websocketConnections: JSON.stringify(state.agents) }
   const localStorage = Object.entries(storage).map(([name, value]) => ({ name, value }))
   const context = await browser.newContext({
-    viewport: { width: 1440, height: 900 },
+    viewport: { width: 1920, height: 1000 },
+    reducedMotion: 'reduce', // no waiting for the loading screen
     storageState: { cookies: [], origins: [{ origin: gateway.url, localStorage }] },
   })
   await context.addInitScript(

@@ -19,6 +19,7 @@ export async function openOnDesktop(
     pageDir: 'build/page',
     headless: isHeadless,
     allowDebugging: true,
+    extraArgs: ['--force-prefers-reduced-motion'], // no waiting for the loading screen
     secrets: noKeyring,
     globals: { outsideAddressOverrides: outside.pageAddresses() },
     addresses: outside.hostAddresses(),
