@@ -38,6 +38,13 @@ export interface DownloadLogEntry {
   }
 }
 
+/** Somebody who is signed in to the agent. */
+export interface LoginSession {
+  username?: string
+  ip?: string
+  session_id?: string
+}
+
 export interface AgentPlugin {
   name?: string
   version?: string
@@ -63,8 +70,8 @@ export interface AgentUpkeepActions {
       level?: string[]
       source?: string
       code?: string
-      /** The cursor of an earlier reply. */
-      from?: string
+      /** The cursor that an earlier reply gave as `to`. */
+      from?: string | number
     }
     reply: {
       parameters?: { events?: AgentEvent[]; data?: { total_count?: number; to?: string | number | null } }
@@ -76,7 +83,7 @@ export interface AgentUpkeepActions {
   }
   list_sessions: {
     send: NoParameters
-    reply: { parameters?: { sessions?: { username?: string; ip?: string; session_id?: string }[] } }
+    reply: { parameters?: { sessions?: LoginSession[] } }
   }
   list_actions: {
     send: NoParameters

@@ -41,7 +41,8 @@ export interface Failure {
   error: string
   /** Empty when the agent gives none. */
   details: string
-  /** Some actions explain a refusal here. */
+  /** Some actions explain a refusal in these. */
+  message?: string
   parameters?: { error?: string; details?: string; message?: string }
 }
 

@@ -50,7 +50,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/agents/:label/update', name: 'agent_update', component: planned },
   movedToSettings('/agents/:label/debug/steam', 'agent_steam'),
   { ...agentScreen('', 'agent_servers', planned), path: '/agents/:label/dashboard' },
-  agentScreen('', 'agent_view', planned),
+  agentScreen('', 'agent_view', () => import('@/agents/dashboard/Dashboard.vue')),
   agentScreen('/webhooks', 'agent_webhooks', planned),
   agentScreen('/titles', 'agent_titles', planned),
   agentScreen('/mods/:ecosystem/:title', 'agent_mods', planned),

@@ -6,6 +6,8 @@ export interface Column<Row> {
   title?: string
   /** Figures stand at the right, all digits of one width. */
   num?: boolean
+  /** Takes the room that the others leave. */
+  wide?: boolean
   /** Makes the heading sort the lines by this value. */
   sort?: (row: Row) => string | number | null | undefined
 }
