@@ -1,0 +1,129 @@
+import { describe } from 'vitest'
+import { AGENT } from './harness/startState'
+import { expect, test } from './harness/test'
+
+test.override('mode', 'browser')
+
+test('an operator follows a download that begins, and cancels it', async ({ app, agent, outside }) => {
+  outside.replies['GET /workshop/dayz.json'] = { body: [{ id: 1559212036, title: 'Community Framework' }] }
+  agent.pace.workMs = 60_000
+  agent.addServer({ id: 'a' })
+  await app.openServer('a')
+  await app.sees('No active downloads')
+
+  void agent.downloads.run('mod_steam', 1559212036)
+  await app.sees('1 downloads progressing...')
+  void agent.downloads.run('title', 'dayz_pc')
+  const dialog = app.within('Download Progress')
+  await dialog.sees('DayZ, PC')
+  await dialog.rowWith('Community Framework (1559212036)').press('Cancel')
+  await dialog.missesText('Community Framework (1559212036)')
+  expect(agent.downloads.running.map(({ id }) => id)).toEqual(['dayz_pc'])
+
+  agent.refuse('steam_cancel_download', 'download-error', 'Too late')
+  await dialog.press('Cancel')
+  await app.sees('Cancel failed: [download-error] Too late')
+  await dialog.sees('DayZ, PC')
+})
+
+test('a problem report is sent again after a failure, and carries no password', async ({
+  app,
+  agent,
+  outside,
+}) => {
+  const secrets = { rcon_password: 'geheim', launch_params: ['-adminpassword=geheim'] }
+  agent.addServer({ id: 'a', record: { process: secrets } })
+  await app.openServer('a')
+  await app.press('Feedback')
+  await app.fill('Title *', 'Crash')
+  await app.fill('Description *', 'The server crashes at noon.')
+  await app.choose('Related Server (Optional)', 'a')
+
+  outside.replies['POST /feedback/submissions'] = { status: 503, body: {} }
+  await app.press('Submit Issue')
+  await app.sees('Failed to submit feedback!')
+  outside.replies['POST /feedback/submissions'] = { status: 201, body: {} }
+  await app.press('Submit Issue')
+  await app.sees('Issue Report Submitted')
+  await app.missesText('Submit Issue')
+
+  const report = outside.requests.at(-1)!
+  expect(JSON.parse(report.body)).toMatchObject({ type: 'bug', summary: 'Crash' })
+  expect(report.body).toContain('launch_params')
+  expect(report.body).not.toContain('geheim')
+})
+
+describe('the own password', () => {
+  test.override('stored', async ({ agent }) => ({
+    agents: [
+      {
+        name: AGENT,
+        url: agent.url,
+        ...agent.credentials,
+        displayName: 'Frankfurt',
+        hierarchy: 4,
+        autoConnect: false,
+      },
+    ],
+  }))
+
+  test('is changed, and the saved agent stays what it was', async ({ app, agent }) => {
+    agent.addServer({ id: 'a' })
+    await app.openServer('a')
+    await app.press('Frankfurt')
+    await app.press('Change your password')
+
+    await app.fill('New Password *', agent.credentials.username)
+    await app.press('Update password')
+    await app.fill('New Password *', 'two words')
+    await app.press('Update password')
+    expect(agent.requestsFor('password')).toEqual([])
+
+    agent.refuse('password', 'weak-password', 'Too short', { times: 1 })
+    await app.fill('New Password *', 'fresh-secret')
+    await app.press('Update password')
+    await app.sees('Failed to change password: [weak-password] Too short')
+
+    await app.press('Update password')
+    await app.sees('Password changed')
+    expect(agent.credentials.password).toBe('fresh-secret')
+    const saved = await app.page.evaluate(() => JSON.parse(localStorage.websocketConnections))
+    expect(saved).toMatchObject([{ name: AGENT, displayName: 'Frankfurt', hierarchy: 4, autoConnect: false }])
+
+    agent.hangUp()
+    await app.sees('Connection lost.')
+    await app.missesText('Connection lost.')
+  })
+
+  test('stays when the agent says that it changed it but does not take the new one', async ({
+    app,
+    agent,
+  }) => {
+    agent.answer('password', {})
+    agent.addServer({ id: 'a' })
+    await app.openServer('a')
+    await app.press('Frankfurt')
+    await app.press('Change your password')
+    await app.fill('New Password *', 'fresh-secret')
+    await app.press('Update password')
+    await app.sees('The agent does not accept the new password. The old one stays in use.')
+    agent.hangUp()
+    await app.sees('Connection lost.')
+    await app.missesText('Connection lost.')
+  })
+})
+
+test('an operator gets a token for programs once', async ({ app, agent }) => {
+  agent.addServer({ id: 'a' })
+  await app.openServer('a')
+  await app.press(AGENT)
+  await app.press('Change your password')
+  await app.press('Generate token')
+  await app.sees('Copy this token now. It will not be shown again.')
+  expect(await app.field(/MCP token/).inputValue()).toContain(agent.mcpToken!.prefix)
+
+  await app.press('Disable token')
+  await app.press('Continue')
+  await app.sees('No token is configured.')
+  expect(agent.mcpToken).toBeUndefined()
+})

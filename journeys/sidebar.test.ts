@@ -1,0 +1,129 @@
+import { describe } from 'vitest'
+import { AGENT } from './harness/startState'
+import { expect, test } from './harness/test'
+
+test.override('mode', 'browser')
+
+const ORDER = `agent-${AGENT}-sidebar-order`
+
+describe('with an order of their own', () => {
+  test.override('stored', {
+    settings: { serverManagement: { enableCustomOrdering: true } },
+    localStorage: {
+      'sidebar-expanded': 'true',
+      [ORDER]: JSON.stringify([
+        { id: 'c', process: { rcon_password: 'old-secret' } },
+        { id: 'a' },
+        { id: 'x' },
+      ]),
+    },
+  })
+
+  test('operators put servers in order, and nothing else of them is stored', async ({ app, agent }) => {
+    for (const id of ['a', 'b', 'c'])
+      agent.addServer({ id, record: { process: { rcon_password: 'secret' } } })
+    await app.openServer('a')
+    const servers = app.page.locator('[data-tour=servers-overview]')
+    await expect.poll(() => servers.innerText()).toBe('c\na\nb')
+
+    await servers.getByRole('button').last().press('Alt+ArrowUp')
+    await app.sees('Moved b to new position')
+    expect(await servers.innerText()).toBe('c\nb\na')
+
+    const stored = await app.page.evaluate(key => localStorage.getItem(key)!, ORDER)
+    expect(JSON.parse(stored).map(({ id }: { id: string }) => id)).toEqual(['c', 'b', 'a'])
+    expect(stored).not.toContain('secret')
+  })
+})
+
+describe('with rights for one server', () => {
+  test.override('stored', { localStorage: { 'sidebar-expanded': 'true' } })
+  test.override('agentOptions', {
+    version: '1.1.56',
+    user: { permissions: ['server.list'], serverPermissions: { mine: ['server.view'] } },
+  })
+
+  test('the others stand in the sidebar without a way in', async ({ app, agent }) => {
+    agent.addServer({ id: 'mine' })
+    agent.addServer({ id: 'theirs' })
+    await app.openAgent()
+    await app.rowWith('theirs').sees('No access')
+    await app.press(/mine/)
+    await expect.poll(() => app.page.url()).toContain('/server/mine')
+    expect(await app.page.getByRole('link', { name: 'Deploy Server' }).count()).toBe(0)
+  })
+})
+
+test('a screen waits while its agent is away, and goes on when it is back', async ({ app, agent }) => {
+  agent.addServer({ id: 'a' })
+  await app.openServer('a')
+  await app.page.getByTitle('a (stopped)').waitFor()
+  await agent.goAway()
+  await app.sees('Connection lost.')
+  await agent.comeBack()
+  await app.missesText('Connection lost.')
+})
+
+test('the icons grow labels, until the next start too', async ({ app }) => {
+  await app.openAgent()
+  await app.press('Expand Sidebar')
+  await app.sees('Control Center')
+  await app.open('/')
+  await app.page.reload()
+  await app.sees('Control Center')
+  await app.press('Collapse Sidebar')
+  await app.missesText('Control Center')
+})
+
+describe('when outside services are in trouble', () => {
+  test.override('stored', { localStorage: { 'sidebar-expanded': 'true' } })
+
+  test('the operator sees which, and where in the world', async ({ app, agent, outside }) => {
+    agent.services.universe_status = () => ({
+      universe_status: { 'steam:indexer': false, messages: ['Workshop downloads are slow'] },
+    })
+    await app.openAgent()
+    await app.press('Some systems unstable')
+    await app.sees('Workshop downloads are slow')
+    await app.press('CDN')
+    await app.sees('2 / 2 Operational')
+    await app.page.locator('canvas').waitFor()
+    await app.missesText('Loading 3D globe and CDN data...')
+
+    outside.replies['GET /v1/fluxcart/cdn/status'] = {
+      body: { cdn_status: { countries: [], healthy: 1, total: 2, unhealthy: 1 } },
+    }
+    await app.press('Refresh')
+    await app.sees('1 / 2 Operational')
+  })
+
+  test('without 3-D graphics the dialog says so', async ({ app }) => {
+    app.expectError(/Error initializing globe|WebGL/)
+    await app.openAgent()
+    await app.page.evaluate(() => (HTMLCanvasElement.prototype.getContext = () => null))
+    await app.press('All systems operational')
+    await app.press('CDN')
+    await app.sees("The globe can't be drawn here")
+    await app.sees('2 / 2 Operational')
+  })
+})
+
+describe('with the console output of agents', () => {
+  test.override('stored', { settings: { advanced: { enableStdout: true } } })
+
+  test('an operator reads it and sends a request', async ({ app, agent }) => {
+    await app.openAgent()
+    await app.press('Open agent console')
+    await agent.received('enable_stdout')
+    agent.log('12:00\tWARN\tdisk\tOnly 2 GB left')
+    await app.sees('Only 2 GB left')
+
+    await app.fill('Request', '{"action": "list_sessions"')
+    await app.page.keyboard.press('Enter')
+    await app.fill('Request', '{"action": "list_sessions"}')
+    await app.page.keyboard.press('Enter')
+    await app.sees(/"action":"list_sessions".*"status":"ok"/)
+    expect(agent.requestsFor('list_sessions')).toHaveLength(1)
+    expect(await app.field('Request').inputValue()).toBe('')
+  })
+})
