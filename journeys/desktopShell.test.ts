@@ -30,8 +30,7 @@ const test = base.extend('agent', async ({}, { onCleanup }) => {
   return { requests, url: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
 })
 
-test('data of every size crosses between page and host unchanged', async ({ start }) => {
-  const manager = await start()
+test('data of every size crosses between page and host unchanged', async ({ manager }) => {
   manager.shell.handle('echo', (_from, value) => value)
   manager.shell.handle('sizes', (_from, ...values: Buffer[]) => values.map(value => value.length))
   manager.shell.handle('fail', () => Promise.reject(new Error('No such thing')))
@@ -58,8 +57,7 @@ test('data of every size crosses between page and host unchanged', async ({ star
   })
 })
 
-test('messages arrive in their order, long ones too', async ({ start }) => {
-  const manager = await start()
+test('messages arrive in their order, long ones too', async ({ manager }) => {
   await inPage(
     manager,
     `globalThis.heard = []; hostIpc.on('news', (_event, text) => heard.push(text.length))`,
@@ -68,8 +66,7 @@ test('messages arrive in their order, long ones too', async ({ start }) => {
   await expect.poll(() => inPage(manager, 'return heard')).toEqual([1, 1_000_000, 2, 400_000, 3])
 })
 
-test('an answer for a page that has been reloaded does not reach the new one', async ({ start }) => {
-  const manager = await start()
+test('an answer for a page that has been reloaded does not reach the new one', async ({ manager }) => {
   const asked: ((answer: string) => void)[] = []
   manager.shell.handle('slow', () => new Promise<string>(answer => asked.push(answer)))
   const ask = () =>
@@ -86,8 +83,7 @@ test('an answer for a page that has been reloaded does not reach the new one', a
   await expect.poll(() => inPage(manager, 'return globalThis.answer')).toBe('for the new page')
 })
 
-test('the page reads what agents reply, and agents see no questions about it', async ({ start, agent }) => {
-  const manager = await start()
+test('the page reads what agents reply, and agents see no questions about it', async ({ manager, agent }) => {
   const ask = (path: string, init: object) =>
     inPage(
       manager,

@@ -6,6 +6,7 @@ import type { Shell } from './shell/shell'
 export async function openFileViewer(shell: Shell, payload: FileViewerPayload) {
   const window = await shell.open({
     bounds: { width: 1200, height: 800, isMaximized: true },
+    minimumSize: { width: 600, height: 400 },
     prepare: window => window.on('loaded', () => tell(window, 'file-viewer-init', payload)),
   })
   await window.focus()

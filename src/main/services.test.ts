@@ -79,7 +79,7 @@ describe('the operating region', () => {
     await prepare()
     expect(asked(worldHost, '/workshop/dayz.json')).toBe(0)
     expect(await answers.requestModInfo(from, 'dayz', 1)).toEqual({ id: '1', name: 'Russia' })
-    expect(answers['get-geo-country']()).toBe('DE')
+    expect(await answers['get-geo-country']()).toBe('DE')
     expect(updateHost()).toBe(russia.updateHost)
   })
 
@@ -142,13 +142,16 @@ describe('workshop catalogues', () => {
   })
 })
 
-it('is ready in bounded time when every outside service stays silent', async () => {
+it('neither the window nor the country waits long for silent outside services', async () => {
   const silent: Server = createServer(() => {})
   await new Promise<void>(done => silent.listen(0, '127.0.0.1', done))
   const url = `http://127.0.0.1:${(silent.address() as { port: number }).port}`
   try {
     const start = Date.now()
-    await startHost({ outside: url, contentHosts: { [world.contentSource]: url } }).prepare()
+    const { answers, prepare } = startHost({ outside: url, contentHosts: { [world.contentSource]: url } })
+    await prepare()
+    expect(Date.now() - start).toBeLessThan(1_000)
+    expect(await answers['get-geo-country']()).toBe(null)
     expect(Date.now() - start).toBeLessThan(6_000)
   } finally {
     silent.close()

@@ -20,8 +20,6 @@ import { createTokenStore } from './signIn/tokenStore'
 import { createStoredSecrets } from './storedSecrets'
 import { createWorkshopCatalogues } from './workshopCatalogues'
 
-/** The window waits no longer for outside services than this. */
-const PREPARATION_TIMEOUT_MS = 5 * SECOND
 /** A locked keyring can hold up the saving of agents; the manager still has to end. */
 const QUIT_TIMEOUT_MS = 10 * SECOND
 
@@ -76,6 +74,7 @@ export function createServices(context: ServicesContext) {
       icon: context.icon,
     })
   let stopRefreshing = () => {}
+  let countryFound: Promise<void> | undefined
 
   const answers = {
     info: () => ({
@@ -97,7 +96,10 @@ export function createServices(context: ServicesContext) {
     'set-operating-region': (_from, id) => regions.setOperatingRegion(id),
     'get-content-source': () => regions.contentSource(),
     'set-content-source': (_from, hostName) => regions.setContentSource(hostName),
-    'get-geo-country': () => regions.country(),
+    async 'get-geo-country'() {
+      await countryFound
+      return regions.country()
+    },
     requestModList: (_from, id, useCache) => catalogues.requestModList(id, useCache),
     requestModInfo: (_from, id, modId) => catalogues.requestModInfo(id, modId),
     getModInfoCache: (_from, id) => catalogues.getModInfoCache(id),
@@ -122,11 +124,14 @@ export function createServices(context: ServicesContext) {
     /** The update feed lies on this host; it changes with the operating region. */
     updateHost: regions.updateHost,
 
-    /** Before the first window shows: region, country and catalogues, as far as they come in time. */
+    /**
+     * Before the first window shows. Only the region must be known by then: country and catalogues arrive while
+     * the page loads.
+     */
     async prepare() {
-      const country = regions.findCountry()
+      countryFound = regions.findCountry()
       await regions.applyPersistedRegion()
-      await waitAtMost(PREPARATION_TIMEOUT_MS, Promise.all([country, catalogues.fill()]))
+      void catalogues.fill()
       stopRefreshing = catalogues.keepFresh()
     },
 

@@ -96,7 +96,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
   })
   await installation?.claim()
 
-  // The browser starts while region and catalogues are made ready.
+  // The browser starts while the region is made ready.
   const prepared = services.prepare()
   const profile = await claimProfile(join(userDataDir, 'browser'))
   const shell = await openShell({

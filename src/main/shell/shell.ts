@@ -72,6 +72,7 @@ export interface Shell {
 export interface OpenOptions {
   /** Without it the browser decides. */
   bounds?: Bounds
+  minimumSize?: { width: number; height: number }
   /** Called before the page's own code runs, so no event of the window is missed. */
   prepare?(window: ShellWindow): void
 }

@@ -17,13 +17,18 @@ export interface WindowSurroundings {
   answer(from: ShellWindow, channel: string, args: unknown[]): unknown
   openUrl(url: string): void
   answerSaveDialog?(suggestedName: string): string | null | Promise<string | null>
+  minimumSize?: { width: number; height: number }
 }
+
+/** While the operator drags a border, a window is left alone. */
+const RESIZE_REST_MS = 300
 
 export class BrowserWindow implements ShellWindow {
   private readonly events = new EventEmitter()
   private readonly messages: PageMessages
   private place: Bounds = { width: 0, height: 0, isMaximized: false }
   private windowId = 0
+  private resizing?: NodeJS.Timeout
   private state: Protocol.Browser.WindowState = 'normal'
 
   constructor(private readonly around: WindowSurroundings) {
@@ -53,6 +58,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   hasClosed() {
+    clearTimeout(this.resizing)
     void this.messages.dropFiles()
     this.events.emit('closed')
   }
@@ -151,7 +157,19 @@ export class BrowserWindow implements ShellWindow {
       const [x, y, width, height] = place as [number, number, number, number]
       if (this.state === 'normal') this.place = { x, y, width, height, isMaximized: false }
       void this.messages.dropFiles()
-    } else this.readPlace().catch(() => {})
+    } else {
+      this.readPlace().catch(() => {})
+      clearTimeout(this.resizing)
+      this.resizing = setTimeout(() => this.keepMinimumSize().catch(() => {}), RESIZE_REST_MS)
+    }
+  }
+
+  private async keepMinimumSize() {
+    const { width: minimumWidth, height: minimumHeight } = this.around.minimumSize ?? { width: 0, height: 0 }
+    const width = Math.max(this.place.width, minimumWidth)
+    const height = Math.max(this.place.height, minimumHeight)
+    const isTooSmall = width > this.place.width || height > this.place.height
+    if (this.state === 'normal' && isTooSmall) await this.changeWindow({ width, height })
   }
 
   private async readPlace() {
