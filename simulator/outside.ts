@@ -2,6 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import type { Addresses } from '../src/main/addresses'
+import type { AccountService } from './services/accountService'
 
 export interface OutsideRequest {
   method: string
@@ -38,6 +39,8 @@ export class OutsideServices {
     'GET /maps/countries.geojson': { body: { type: 'FeatureCollection', features: [] } },
   }
   url = ''
+  /** Without one the manager doesn't offer to sign in. */
+  accountService?: AccountService
 
   private readonly web = createServer(async (request, response) => {
     // Pages call some of these services directly, from another origin.
@@ -64,7 +67,8 @@ export class OutsideServices {
 
   /** Sends the host process here instead of to the real services. */
   hostAddresses(): Addresses {
-    const account = { enabled: false, authorizeBase: this.url, apiBase: this.url, clientId: '' }
+    const { url, clientId } = this.accountService ?? { url: this.url, clientId: '' }
+    const account = { enabled: !!this.accountService, authorizeBase: url, apiBase: url, clientId }
     return { originOf: () => this.url, countryEcho: this.url, ipData: this.url, account }
   }
 

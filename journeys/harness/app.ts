@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
+import type { App as VueApp } from 'vue'
 import { AGENT } from './startState'
 
 type Name = string | RegExp
@@ -111,6 +112,11 @@ export class App extends Part {
 
   /** Opens a screen by its address, such as "/settings". */
   async open(path: string) {
+    // Until its first screen is open, the page takes no notice of another address.
+    await this.page.waitForFunction(() => {
+      const root = document.querySelector<HTMLElement & { __vue_app__?: VueApp }>('#app')
+      return root?.__vue_app__?.config.globalProperties.$router.currentRoute.value.matched.length
+    })
     await this.page.evaluate(path => (location.hash = path), `#${path}`)
   }
 

@@ -23,6 +23,7 @@ export async function openOnDesktop(
     secrets: noKeyring,
     globals: { outsideAddressOverrides: outside.pageAddresses() },
     addresses: outside.hostAddresses(),
+    openOutside: async target => void (await fetch(target).catch(() => {})), // as the operator's browser would
   })
   const browser = await chromium.connectOverCDP(manager.shell.debuggingAddress!)
   const page = browser.contexts()[0]!.pages()[0]!

@@ -26,7 +26,7 @@ const invalidGrant: Reply = {
  */
 export class AccountService {
   readonly clientId = '0123456789abcdef01234567'
-  account = { name: 'Robin', email: 'robin@example.com' }
+  account = 'robin@example.com'
   /** Seconds that new access tokens are good for. */
   expiresIn = 3_600
   /** Some versions of the service wrap their replies in `data`. */

@@ -30,4 +30,7 @@ export const generateIdempotenceKey = generateUid
 
 export const generateShortId = () => randomText(8, ID_CHARACTERS)
 
+/** Four digits or small letters that tell a copy from its original. */
+export const generateNameSuffix = () => randomText(4, `${DIGITS}${LETTERS.slice(0, 26)}`)
+
 export const generateRandomPassword = () => randomText(24, PASSWORD_CHARACTERS)

@@ -44,7 +44,11 @@ export const routes: RouteRecordRaw[] = [
   { path: '/', name: 'default', component: () => import('@/agents/list/AgentDashboard.vue') },
   { path: '/setup/region', name: 'region_setup', component: planned, meta: { hideLayout: true } },
   { path: '/home', name: 'application_home', component: planned },
-  { path: '/settings', name: 'application_settings', component: planned },
+  {
+    path: '/settings',
+    name: 'application_settings',
+    component: () => import('@/frame/settings/ApplicationSettings.vue'),
+  },
   { path: '/control-center', name: 'control_center', component: planned },
   { path: '/agents/register', name: 'agents_register', component: planned },
   { path: '/agents/:label/update', name: 'agent_update', component: planned },

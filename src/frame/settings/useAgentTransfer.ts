@@ -1,0 +1,115 @@
+import { shallowRef } from 'vue'
+import {
+  changeSavedConnections,
+  loadConnections,
+  migrateConnectionFields,
+} from '@/core/connections/savedConnections'
+import { notify } from '@/core/notifications/notificationService'
+import { generateNameSuffix } from '@/core/randomText'
+import { reloadPage } from '@/core/reloadPage'
+import { useI18n } from '@/core/texts/texts'
+import { useBusy } from '@/core/useBusy'
+import { downloadAsFile } from '@/frame/widgets/downloadAsFile'
+import {
+  adoptAgents,
+  agentListFileName,
+  readAgentList,
+  writeAgentList,
+  type ImportResult,
+} from './agentListFile'
+
+const RELOAD_NOTICE_AFTER_MS = 1_500
+const RELOAD_AFTER_MS = 1_000
+
+export interface ImportResults {
+  total: number
+  imported: number
+  skipped: number
+  results: ImportResult[]
+}
+
+/** Takes the saved agents to another installation, and those of another one in. */
+export function useAgentTransfer() {
+  const { t } = useI18n()
+  const { busy, run } = useBusy<'export' | 'import'>()
+  const importResults = shallowRef<ImportResults>()
+
+  const fail = (title: string, cause: unknown) =>
+    notify({ type: 'error', title, text: (cause as Error).message })
+
+  const exportAgentList = () =>
+    run('export', async () => {
+      try {
+        const agents = await loadConnections()
+        if (!agents.length)
+          return notify({
+            type: 'warning',
+            title: t('settings.import_export.notifications.no_agents_title'),
+            text: t('settings.import_export.notifications.no_agents_text'),
+          })
+        const now = new Date()
+        downloadAsFile(writeAgentList(agents, now), agentListFileName(now), 'text/plain')
+        notify({
+          type: 'success',
+          title: t('settings.import_export.notifications.export_success_title'),
+          text: t('settings.import_export.notifications.export_success_text', { count: agents.length }),
+        })
+      } catch (cause) {
+        fail(t('settings.import_export.notifications.export_failed_title'), cause)
+      }
+    })
+
+  const importAgentList = (file: File) =>
+    run('import', async () => {
+      try {
+        await processImportFile(await file.text())
+      } catch (cause) {
+        fail(t('settings.import_export.notifications.import_failed_title'), cause)
+      }
+    })
+
+  async function processImportFile(text: string) {
+    let outcome: ImportResults
+    try {
+      outcome = await store(readAgentList(text))
+    } catch (cause) {
+      const error = (cause as Error).message
+      throw new Error(t('settings.import_export.notifications.process_import_failed', { error }), { cause })
+    }
+    importResults.value = outcome
+    const { imported, skipped } = outcome
+    notify({
+      type: 'success',
+      title: t('settings.import_export.notifications.import_completed_title'),
+      text: t('settings.import_export.notifications.import_completed_text', {
+        imported,
+        skipped_text: skipped ? `${skipped} skipped.` : '',
+      }),
+    })
+    if (imported) setTimeout(announceReload, RELOAD_NOTICE_AFTER_MS)
+  }
+
+  function announceReload() {
+    notify({
+      type: 'info',
+      title: t('settings.import_export.notifications.refreshing_title'),
+      text: t('settings.import_export.notifications.refreshing_text'),
+    })
+    setTimeout(reloadPage, RELOAD_AFTER_MS)
+  }
+
+  return { busy, importResults, exportAgentList, importAgentList }
+}
+
+/** Adds the entries behind the agents that are there. What can't be read or written leaves the list as it is. */
+async function store(entries: unknown[]): Promise<ImportResults> {
+  let results: ImportResult[] = []
+  await changeSavedConnections(saved => {
+    const names = saved.map(({ name }) => name)
+    const adopted = adoptAgents(entries, names, generateNameSuffix)
+    results = adopted.results
+    return migrateConnectionFields([...saved, ...adopted.agents])
+  })
+  const imported = results.filter(({ status }) => status === 'success').length
+  return { total: entries.length, imported, skipped: entries.length - imported, results }
+}
