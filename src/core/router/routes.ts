@@ -42,7 +42,12 @@ const movedToSettings = (path: string, name: string): RouteRecordRaw => ({
 
 export const routes: RouteRecordRaw[] = [
   { path: '/', name: 'default', component: () => import('@/agents/list/AgentDashboard.vue') },
-  { path: '/setup/region', name: 'region_setup', component: planned, meta: { hideLayout: true } },
+  {
+    path: '/setup/region',
+    name: 'region_setup',
+    component: () => import('@/agents/regionSetup/RegionSetup.vue'),
+    meta: { hideLayout: true },
+  },
   { path: '/home', name: 'application_home', component: planned },
   {
     path: '/settings',
@@ -50,8 +55,18 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('@/frame/settings/ApplicationSettings.vue'),
   },
   { path: '/control-center', name: 'control_center', component: planned },
-  { path: '/agents/register', name: 'agents_register', component: planned },
-  { path: '/agents/:label/update', name: 'agent_update', component: planned },
+  {
+    path: '/agents/register',
+    name: 'agents_register',
+    component: () => import('@/agents/registration/AgentRegistration.vue'),
+  },
+  {
+    path: '/agents/:label/update',
+    name: 'agent_update',
+    component: () => import('@/agents/registration/AgentUpdate.vue'),
+    props: true,
+    meta: { identity: route => parameter(route, 'label') },
+  },
   movedToSettings('/agents/:label/debug/steam', 'agent_steam'),
   { ...agentScreen('', 'agent_servers', planned), path: '/agents/:label/dashboard' },
   agentScreen('', 'agent_view', () => import('@/agents/dashboard/Dashboard.vue')),

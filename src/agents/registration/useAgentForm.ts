@@ -1,0 +1,52 @@
+import { computed, ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { savedAgentsUnreadable } from '@/core/connections/savedConnections'
+import { notify } from '@/core/notifications/notificationService'
+import { useI18n } from '@/core/texts/texts'
+import { useBusy } from '@/core/useBusy'
+import { useLatest } from '@/core/useLatest'
+import { testAccess, type AccessFault, type AgentAccess } from './agentAccess'
+
+/** What the forms of a new and of a changed agent share: their fields and the way from a press to the saved agent. */
+export function useAgentForm() {
+  const { t } = useI18n()
+  const router = useRouter()
+  const { busy, run } = useBusy()
+  const isScreenOpen = useLatest()()
+
+  const form = ref<AgentAccess & { autoConnect: boolean }>({
+    ...{ host: '', port: '', username: '', password: '' },
+    autoConnect: true,
+  })
+  const fault = ref<AccessFault>()
+
+  const fail = (text: string) =>
+    notify({ type: 'error', title: t('agents.setup.errors.failed_to_setup'), text, duration: 8_000 })
+
+  /** Saves the agent with its tested address, then returns to the agent list. `save` answers what to tell. */
+  const submit = (save: (url: string) => Promise<string>) =>
+    run('processing', async () => {
+      const test = await testAccess(form.value)
+      if ('fault' in test) {
+        fault.value = test.fault
+        fail(t(test.text))
+        return
+      }
+      try {
+        notify({ type: 'success', title: await save(test.url) })
+      } catch (cause) {
+        console.warn('The agent could not be saved:', cause)
+        fail(
+          t(
+            savedAgentsUnreadable.value
+              ? 'agents.saved_unreadable.title'
+              : 'agents.setup.errors.generic_error',
+          ),
+        )
+        return
+      }
+      if (isScreenOpen()) await router.push({ name: 'default' })
+    })
+
+  return { form, fault, isProcessing: computed(() => busy.value !== undefined), fail, submit }
+}
