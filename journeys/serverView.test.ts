@@ -1,9 +1,209 @@
+import { describe } from 'vitest'
+import type { SimulatedServer } from '../simulator/agent/server'
+import type { App } from './harness/app'
 import { expect, test } from './harness/test'
 
-test('an operator goes through the tabs of a server', async ({ app, agent }) => {
-  const dayz = agent.addServer({ state: 'server.running', name: 'Chernarus Vanilla' })
-  await app.openServer(dayz.id, 'Backups')
-  await app.sees('Chernarus Vanilla')
-  await app.press('Overview')
-  expect(await app.page.getByRole('tab', { selected: true }).innerText()).toBe('Overview')
+const warned = (seconds: number) => ({ game: { notifications: { shutdown: { timer: seconds } } } })
+
+test('an operator calls a shutdown off', async ({ app, agent }) => {
+  const dayz = agent.addServer({ state: 'server.running', record: warned(30) })
+  await app.openServer(dayz.id)
+  await app.press('Stop')
+  await app.sees(/Stop: [12]\d/)
+  await app.press('Cancel Shutdown')
+  await app.sees('Shutdown cancelled')
+  await app.press('Stop') // offered again
+  await agent.received('server_stop', 2)
+  expect(agent.requestsFor('server_stop_cancel')).toEqual([{ server: dayz.id }])
+  expect(await app.page.getByText('Failed to stop').count()).toBe(0)
+})
+
+test('the shutdown before a game update counts down, and is called off with the update', async ({
+  app,
+  agent,
+}) => {
+  const dayz = agent.addServer({
+    state: 'server.running',
+    record: { game: { notifications: { update_game: { timer: 60 } } } },
+  })
+  void dayz.updateWhileRunning()
+  await app.openServer(dayz.id)
+  await app.sees(/Update: [345]\d/)
+  await app.press('Cancel Shutdown')
+  await app.sees('Shutdown cancelled')
+  await app.press('Stop')
+  await agent.received('server_stop')
+  expect(agent.requestsFor('server_stop_cancel')).toEqual([{ server: dayz.id, force_update_skip: true }])
+})
+
+describe('a locked server', () => {
+  test('is freed and started again', async ({ app, agent }) => {
+    const dayz = agent.addServer()
+    dayz.isLocked = true
+    await app.openServer(dayz.id)
+    await app.press('Start')
+    await app.sees('Server start progressing')
+    await expect.poll(() => dayz.state).toBe('server.running')
+    expect(agent.requestsFor('server_force_kill')).toHaveLength(1)
+    expect(agent.requestsFor('server_start')).toHaveLength(2)
+  })
+
+  test('that stays locked is tried six more times, and the operator learns of each', async ({
+    app,
+    agent,
+  }) => {
+    const dayz = agent.addServer()
+    agent.refuse('server_start', 'server-locked', 'Held by process 812')
+    await app.openServer(dayz.id)
+    await app.sees('server-1')
+    await app.page.clock.install()
+    await app.press('Start')
+    await agent.received('server_force_kill')
+    for (let attempt = 2; attempt <= 7; attempt++) {
+      await expect
+        .poll(async () => {
+          await app.page.clock.runFor(1_000)
+          return agent.requestsFor('server_start').length
+        })
+        .toBe(attempt)
+      await app.sees('Failed to start server: [server-locked] Held by process 812')
+    }
+    await app.page.clock.runFor(20_000)
+    expect(agent.requestsFor('server_start')).toHaveLength(7)
+    expect(agent.requestsFor('server_force_kill')).toHaveLength(1)
+    await app.press('Start') // free again
+    await agent.received('server_start', 8)
+  })
+})
+
+describe.each([
+  ['an agent that restarts servers itself', '1.1.56', ['server_restart']],
+  ['an older agent', '1.1.55', ['server_stop', 'server_start']],
+])('with %s', (_, version, actions) => {
+  test.override('agentOptions', { version })
+
+  test('a restart asks about edits that are not saved, and is followed to its end', async ({
+    app,
+    agent,
+  }) => {
+    const dayz = agent.addServer({ state: 'server.running', record: warned(2) })
+    await app.openServer(dayz.id, 'Settings')
+    await app.sees('Restart')
+    await leaveEdits(app)
+
+    await app.press('Restart')
+    await app.within('Unsaved Settings Changes').press('Cancel')
+    await app.press('Restart')
+    await app.within('Unsaved Settings Changes').press('Proceed Anyway')
+    await app.sees(/Restart: [12]/)
+    await expect
+      .poll(() => dayz.events.map(({ event }) => event))
+      .toEqual(['server.started', 'server.stopped'])
+    await app.press('Stop')
+    await agent.received('server_stop', actions.filter(action => action === 'server_stop').length + 1)
+    const powerActions = agent.requests.map(({ action }) => action).filter(action => actions.includes(action))
+    expect(powerActions.slice(0, actions.length)).toEqual(actions)
+  })
+})
+
+/** Lets the open tab say that it holds edits, as a settings form does. */
+async function leaveEdits(app: App) {
+  await app.page.evaluate(() => {
+    interface Node {
+      component?: { props: object; exposed?: Record<string, unknown>; subTree: Node }
+      children?: unknown
+    }
+    function find({ component, children }: Node): Node['component'] {
+      if (component && 'availableFeatures' in component.props) return component
+      const inside = component ? [component.subTree] : Array.isArray(children) ? (children as Node[]) : []
+      for (const node of inside) {
+        const found = node && typeof node === 'object' ? find(node) : undefined
+        if (found) return found
+      }
+      return undefined
+    }
+    const root = document.querySelector('#app') as unknown as { _vnode: Node }
+    find(root._vnode)!.exposed!.hasUnsavedChanges = true
+  })
+}
+
+test('an operator talks to a game over its remote console', async ({ app, agent }) => {
+  const dayz = agent.addServer({ state: 'server.running' })
+  dayz.answerCommand = () => 'Players on server:\n0 in total'
+  await app.openServer(dayz.id)
+  await app.press('RCon')
+  await send(app, ' players ')
+  await app.sees('> players')
+  await app.sees('0 in total')
+  expect(agent.requestsFor('server_rcon_send')).toEqual([{ server: dayz.id, payload: 'players' }])
+
+  agent.refuse('server_rcon_send', 'rcon-error')
+  await send(app, 'restart')
+  await app.sees('Error: rcon-error')
+  dayz.crash('server.exited')
+  await app.sees('Server has exited gracefully')
+  await app.sees('0 in total') // what was said can still be read
+})
+
+async function send(app: App, command: string) {
+  await app.fill('RCon console', command)
+  await app.page.keyboard.press('Enter')
+  await expect.poll(() => app.field('RCon console').inputValue()).toBe('')
+}
+
+test('an operator names a server, and nothing else about it changes', async ({ app, agent }) => {
+  const dayz = agent.addServer({ id: 'dayz-7f3a21' })
+  const before = structuredClone(dayz.record)
+  await app.openServer(dayz.id)
+  await app.press('Edit server display name')
+  await app.fill('Display Name', 'Chernarus')
+  await app.press('Save')
+  await app.sees('Server is now displayed as "Chernarus"')
+  expect(withoutName(dayz)).toEqual({
+    ...before,
+    environment: { ...before.environment, metadata: undefined },
+  })
+
+  await app.press('Edit server display name')
+  await app.press('Reset to Original')
+  await app.sees('Server will now display as "dayz-7f3a21"')
+  expect(dayz.record.environment?.metadata).toBe('{}')
+})
+
+const withoutName = ({ record }: SimulatedServer) => ({
+  ...record,
+  environment: { ...record.environment, metadata: undefined },
+})
+
+test('a downloaded game build is copied onto the server once it is down', async ({ app, agent }) => {
+  const dayz = agent.addServer({ state: 'server.running' })
+  dayz.hasTitleUpdate = true
+  await app.openServer(dayz.id)
+  await app.sees('Please shut down the server first.')
+  await app.press('Close Modal')
+  await app.press('Stop')
+  await app.press('Update game')
+  await app.press('Yes')
+  await app.sees('Game update started')
+  await expect.poll(() => dayz.hasTitleUpdate).toBe(false)
+})
+
+test('a lost answer leaves the server on screen', async ({ app, agent }) => {
+  const dayz = agent.addServer({ state: 'server.running', name: 'Chernarus' })
+  await app.openServer(dayz.id, 'Files')
+  await app.sees('Players:')
+  agent.answer('server', {})
+  await agent.received('server', agent.requestsFor('server').length + 2)
+  await app.sees('Chernarus')
+  expect(await app.page.getByRole('tab', { selected: true }).innerText()).toBe('Files')
+})
+
+describe('a user with rights for another server', () => {
+  test.override('agentOptions', { user: { serverPermissions: { other: ['*'] } } })
+
+  test('sees that this one is closed to them', async ({ app, agent }) => {
+    const dayz = agent.addServer()
+    await app.openServer(dayz.id)
+    await app.sees('You do not have access to this server.')
+  })
 })

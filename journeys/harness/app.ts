@@ -129,7 +129,8 @@ export class App extends Part {
   /** Opens a game server, and one of its tabs. */
   async openServer(id: string, tab?: string) {
     await this.openAgent(`server/${encodeURIComponent(id)}`)
-    if (tab) await this.press(tab)
+    // Other links bear the names of some tabs.
+    if (tab) await this.page.getByRole('tab', { name: tab, exact: true }).click()
   }
 
   /** Without this, an error on the console fails the test. */
