@@ -42,7 +42,7 @@ export default ts.config(
   ...vue.configs['flat/recommended'],
   prettier,
   {
-    files: ['**/*.{ts,vue,mjs}'],
+    files: ['**/*.{ts,vue,mjs,cjs}'],
     languageOptions: { globals: { ...globals.browser, ...globals.node } },
     rules: {
       'no-undef': 'off', // the compiler knows better

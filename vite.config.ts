@@ -8,5 +8,11 @@ export default defineConfig({
   plugins: [vue(), tailwindcss()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   base: './',
-  build: { outDir: 'build/page', emptyOutDir: true, target: 'chrome120', chunkSizeWarningLimit: 2_500 },
+  build: {
+    outDir: 'build/page',
+    emptyOutDir: true,
+    license: { fileName: 'licences.md' },
+    target: 'chrome120',
+    chunkSizeWarningLimit: 2_500,
+  },
 })

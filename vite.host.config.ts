@@ -10,6 +10,7 @@ export default defineConfig({
     ssr: 'src/main/run.ts',
     outDir: 'build/host',
     emptyOutDir: true,
+    license: { fileName: 'licences.md' },
     target: 'node20',
     rollupOptions: { output: { entryFileNames: 'start.mjs', chunkFileNames: '[name].mjs' } },
   },

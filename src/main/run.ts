@@ -3,10 +3,12 @@ import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { startManager, type Manager } from './start'
+import { showFailure } from './shell/showFailure'
+import { startManager, type Manager, type ManagerOptions } from './start'
 import { NoWindowsError } from './shell/browser'
 
 const { env, platform } = process
+const isPackaged = process.argv.includes('--packaged')
 const appRoot = fileURLToPath(new URL('../..', import.meta.url))
 env.APP_ROOT = appRoot
 
@@ -15,6 +17,16 @@ function defaultUserDataDir(): string {
     return join(env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'), 'Velmora Manager')
   if (platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'Velmora Manager')
   return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'velmora-manager')
+}
+
+/** For tests of the packaged manager: one address stands in for all outside services, and no window shows. */
+function useStandIn(url: string): Partial<ManagerOptions> {
+  const account = { enabled: false, authorizeBase: url, apiBase: url, clientId: '' }
+  return {
+    addresses: { originOf: () => url, countryEcho: url, ipData: url, account },
+    headless: true,
+    allowDebugging: true,
+  }
 }
 
 let manager: Manager | undefined
@@ -30,7 +42,9 @@ try {
     devServer: env.VELMORA_DEV_SERVER || undefined,
     browserPath: env.VELMORA_BROWSER || undefined,
     diagnosticPlayer: env.VELMORA_DIAGNOSTIC_PLAYER || undefined,
-    isPackaged: process.argv.includes('--packaged'),
+    isPackaged,
+    packageDir: isPackaged ? join(appRoot, '..') : undefined,
+    ...(env.VELMORA_STAND_IN && useStandIn(env.VELMORA_STAND_IN)),
     agentAuthority: {
       organisation: env.VELMORA_AGENT_CA_ORGANISATION || 'Torvex Velmora',
       certificates: env.VELMORA_AGENT_CA ? [readFileSync(env.VELMORA_AGENT_CA, 'utf8')] : undefined,
@@ -40,5 +54,6 @@ try {
   process.exit()
 } catch (cause) {
   console.error(cause instanceof NoWindowsError ? cause.message : cause)
+  if (isPackaged && !process.stderr.isTTY) await showFailure('Velmora Manager', (cause as Error).message)
   process.exit(1)
 }
