@@ -195,8 +195,9 @@ export class SimulatedAgent extends Tricks {
   }
 
   /** Resolves with the parameters of the first request (or the n-th) for the action, also a past one. */
-  received(action: string, count = 1): Promise<Parameters> {
-    return this.until(() => this.requestsFor(action)[count - 1], `request "${action}" (${count})`)
+  received(action: string, count = 1, patienceMs = PATIENCE_MS): Promise<Parameters> {
+    const find = () => this.requestsFor(action)[count - 1]
+    return this.until(find, `request "${action}" (${count})`, patienceMs)
   }
 
   /** Resolves once the HTTP side was asked for this, such as "GET /". */
@@ -205,8 +206,12 @@ export class SimulatedAgent extends Tricks {
   }
 
   /** Tries again with every request that arrives. */
-  private async until<Found>(find: () => Found | undefined, what: string): Promise<Found> {
-    const deadline = Date.now() + PATIENCE_MS
+  private async until<Found>(
+    find: () => Found | undefined,
+    what: string,
+    patienceMs = PATIENCE_MS,
+  ): Promise<Found> {
+    const deadline = Date.now() + patienceMs
     for (;;) {
       const found = find()
       if (found) return found
