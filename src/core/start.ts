@@ -4,6 +4,8 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { version } from '../../package.json'
 import { installWebFallbacks } from '@/bridge/webFallbacks'
+import { builtInTours } from '@/frame/tours/builtInTours'
+import { tourService, tourServiceKey } from '@/frame/tours/TourService'
 import App from './App.vue'
 import { isBrowserMode } from './browserMode'
 import { formatBytes } from './bytes'
@@ -48,6 +50,8 @@ exceptionHandler.initialize(notificationService)
 exceptionHandler.setupVueErrorHandler(app)
 // The router navigates as soon as it is installed; its guards read the stores.
 app.use(createPinia()).use(router).use(notifyPlugin).use(textsPlugin)
+for (const tour of Object.values(builtInTours)) tourService.registerTour(tour)
+app.provide(tourServiceKey, tourService)
 app.mixin(globalMixin)
 Object.assign(app.config.globalProperties, {
   $capitalizeFirst: (text?: string) => (text ? text[0]!.toUpperCase() + text.slice(1) : ''),

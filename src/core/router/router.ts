@@ -1,5 +1,11 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
-import { agentReadyGuard, pinLockGuard, regionSetupGuard, resolveRouteMetaGuard } from './guards'
+import {
+  agentReadyGuard,
+  pinLockGuard,
+  regionSetupGuard,
+  resolveRouteMetaGuard,
+  resumeTourHook,
+} from './guards'
 import { routes } from './routes'
 
 // The address after "#" survives a reload on the desktop and on any web server alike.
@@ -9,3 +15,5 @@ router.beforeEach(regionSetupGuard)
 router.beforeEach(pinLockGuard)
 router.beforeEach(agentReadyGuard)
 router.beforeResolve(resolveRouteMetaGuard)
+router.afterEach(resumeTourHook)
+router.onError((_cause, to, from) => resumeTourHook(to, from)) // a screen that can't be loaded

@@ -42,8 +42,9 @@ function keepFocusInside(event: KeyboardEvent) {
 function answerPress(event: PointerEvent) {
   const top = layers.at(-1)
   const path = event.composedPath()
-  const isOnToast = path.some(node => node instanceof Element && node.matches('.toast'))
-  if (top && !path.includes(top.box) && !isOnToast) top.onPressOutside?.()
+  // Toasts and guided tours lie above every layer, so a press on them is none beside it.
+  const isAbove = path.some(node => node instanceof Element && node.matches('.toast, .guided-tour'))
+  if (top && !path.includes(top.box) && !isAbove) top.onPressOutside?.()
 }
 
 function add(layer: Layer) {
