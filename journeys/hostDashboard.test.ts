@@ -90,6 +90,55 @@ test('root runs a command on the host and sees how it ended', async ({ app, agen
   await app.missesText('ipconfig: not found')
 })
 
+test('root asks the host for name servers and addresses', async ({ app, agent }) => {
+  await app.openAgent()
+  await app.press('Tools')
+  await app.press('DNS')
+  const dns = app.within('DNS tools')
+  await dns.sees('2001:db8::53')
+  await dns.fill('Hostname', ' game.example.net ')
+  await dns.choose('Type', 'CNAME')
+  await dns.press('Resolve')
+  await dns.sees('www.game.example.net')
+  expect(agent.requestsFor('dns_resolve')).toEqual([{ hostname: 'game.example.net', type: 'CNAME' }])
+  await dns.fill('Hostname', 'nowhere')
+  await dns.press('Resolve')
+  await dns.sees('dns-error')
+  await dns.press('Close')
+
+  await app.press('Tools')
+  await app.press('DNS')
+  expect(await dns.field('Hostname').inputValue()).toBe('')
+})
+
+test('an operator comes from the header to all downloads, also twice, and filters them', async ({
+  app,
+  agent,
+}) => {
+  for (let minute = 0; minute < 18; minute++) {
+    const status = minute % 6 ? 'download.completed' : 'download.failed'
+    const details = { type: 'title', entity_id: 'dayz_pc', downloader_type: 'steam' }
+    agent.downloads.log.push({ status, date: 1_790_000_000 - minute * 60, details })
+  }
+  await app.openAgent()
+  const comeFromHeader = async () => {
+    await app.press('No active downloads')
+    await app.press('History')
+    await app.press('View full download history')
+    await app.sees('Showing 1 to 15 of 18 results')
+  }
+  await comeFromHeader()
+  await app.press('Overview')
+  await comeFromHeader()
+
+  await app.press(/Next/)
+  await app.sees('Showing 16 to 18 of 18 results')
+  await app.press('Filter')
+  await app.press('download.failed')
+  await app.press('Apply')
+  await app.sees('Showing 1 to 3 of 3 results')
+})
+
 describe('with debug mode on', () => {
   test.override('stored', { settings: { advanced: { debugMode: true } } })
 
