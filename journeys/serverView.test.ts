@@ -96,9 +96,11 @@ describe.each([
     await app.press('Restart')
     await app.within('Unsaved Settings Changes').press('Proceed Anyway')
     await app.sees(/Restart: [12]/)
+    await app.open('/control-center')
     await expect
       .poll(() => dayz.events.map(({ event }) => event))
       .toEqual(['server.started', 'server.stopped'])
+    await app.openServer(dayz.id)
     await app.press('Stop')
     await agent.received('server_stop', actions.filter(action => action === 'server_stop').length + 1)
     const powerActions = agent.requests.map(({ action }) => action).filter(action => actions.includes(action))

@@ -38,8 +38,8 @@ export function useRestartGrace(
     { immediate: true },
   )
 
-  /** The agent was seen at the restart that the action waits for. */
-  let hasBegun = false
+  /** The agent was seen at the restart that the action waits for; a view that opens meanwhile sees how far it is. */
+  let hasBegun = action.value?.phase === 'grace'
   watch(
     [record, () => action.value?.phase],
     () => {

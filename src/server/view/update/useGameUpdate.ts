@@ -76,7 +76,13 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
     })
 
   usePolling(check, CHECK_MS)
-  watch(() => record.value.state, check)
+  watch(
+    () => record.value.state,
+    () => {
+      syncPrompt()
+      void check()
+    },
+  )
 
   return { canUpdate, isPromptOpen, busy, apply }
 }
