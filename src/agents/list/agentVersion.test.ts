@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { supportsStatistics, updateNotice } from './agentVersion'
+import { supportsStatistics } from '@/core/connections/serverCounts'
+import { updateNotice } from './agentVersion'
 
 it.each([
   ['1.1.26', 'critical', true],

@@ -48,7 +48,11 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('@/agents/regionSetup/RegionSetup.vue'),
     meta: { hideLayout: true },
   },
-  { path: '/home', name: 'application_home', component: planned },
+  {
+    path: '/home',
+    name: 'application_home',
+    component: () => import('@/frame/home/ApplicationHome.vue'),
+  },
   {
     path: '/settings',
     name: 'application_settings',
