@@ -3,6 +3,7 @@ import { makeBackup } from './agent/backups'
 import { hostHistory } from './agent/host'
 import type { ServerOptions, SimulatedServer } from './agent/server'
 import { unixSeconds } from './agent/server'
+import { fillAdministration } from './demoAdministration'
 import { dayz, type Game, palworld, reforger, rust, squad, zomboid } from './games'
 
 const DAY = 24 * 60
@@ -23,6 +24,8 @@ export async function startDemoHosts(): Promise<{ name: string; agent: Simulated
 
   const office = await startHost({ hostname: 'office-test', version: '1.1.29', cores: 8, memoryGb: 32 })
   addServer(office, rust, { id: 'staging', name: 'Staging', state: 'server.stopped' })
+
+  for (const agent of [frankfurt, helsinki, office]) fillAdministration(agent)
 
   return [
     { name: 'Frankfurt', agent: frankfurt },
@@ -74,6 +77,9 @@ function addServer(agent: SimulatedAgent, game: Game, options: ServerOptions): S
   if (options.state === 'server.created') return server
 
   server.record.game = { notifications: { shutdown: { enabled: true, timer: 15, interval: 5 } } }
+  const folders = Object.keys(server.files.list({ levels: 1 }))
+  Object.assign(server.record.process!.backups!, { filelist: folders, interval_backups_paths: folders })
+  bindMods(agent, server)
   server.addHistory(DAY)
   for (let day = 0; day < 6; day++) {
     const time = new Date(Date.now() - day * 86_400_000 - 3_600_000)
@@ -81,4 +87,14 @@ function addServer(agent: SimulatedAgent, game: Game, options: ServerOptions): S
   }
   server.addEvent('server.started', '', new Date(Date.now() - DAY * 60_000))
   return server
+}
+
+/** A few mods from the workshop, as most DayZ servers have them. */
+function bindMods(agent: SimulatedAgent, { record }: SimulatedServer) {
+  if (record.title !== 'dayz_pc') return
+  const names = { 1559212036: 'CF', 1564026768: 'Community-Online-Tools', 2545327648: 'Dabs Framework' }
+  record.mods = Object.entries(names).map(([id, name], level) => {
+    if (!agent.mods.find(id)) agent.mods.add(Number(id), { name })
+    return { mod_id: Number(id), folder: `@${name}`, level, server_mod: false, version: '1' }
+  })
 }

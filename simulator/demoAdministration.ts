@@ -1,0 +1,69 @@
+import type { SimulatedAgent } from './agent/agent'
+import { unixSeconds } from './agent/server'
+
+/** Everything around the servers of a host that has been in use for a while. */
+export function fillAdministration(agent: SimulatedAgent) {
+  const now = unixSeconds(new Date())
+  const server = agent.servers[0]!.id
+
+  agent.users.roles.push({
+    name: 'moderators',
+    permissions: ['server.view', 'server.rcon'],
+    servers: [server],
+  })
+  agent.users.add({ name: 'ilse', roles: ['root'] })
+  agent.users.add({ name: 'marek', roles: ['default', 'moderators'] })
+  const audit = (user: string, action: string, minutesAgo: number, parameters: object = {}) =>
+    agent.auditEvents.push({
+      ...{ user, action, parameters, session: `session-${user}`, ip_address: '192.0.2.14' },
+      date: now - minutesAgo * 60,
+    })
+  audit('ilse', 'server_restart', 12, { server })
+  audit('marek', 'server_rcon_send', 47, { server, payload: 'say -1 Restart in ten minutes' })
+
+  const schedule = { schedule_type: 'schedule.cron', enabled: true, server }
+  agent.tasks.push(
+    {
+      ...{ ...schedule, task_id: 'nightly-restart', task_type: 'task.operation', state: 'scheduled' },
+      ...{ operation: 'server.restart', schedule: '0 0 5 * * *', parameters: {} },
+    },
+    {
+      ...{ ...schedule, task_id: 'clean-logs', task_type: 'task.script', state: 'scheduled' },
+      ...{ executor: 'bash', file: 'clean-logs.sh', schedule: '0 30 4 * * 1', parameters: ['--keep', '14'] },
+    },
+  )
+  agent.taskExecutions.push({
+    ...{ task_id: 'clean-logs', status: 'success', date: now - 40_000, script_file: 'clean-logs.sh' },
+    ...{ stdout: 'Removed 18 files\n', stderr: '' },
+  })
+  agent.firewallRules.push({
+    ...{ name: `TXVelmora_${server}`, description: `TXVelmora_${server}`, direction: 'in', action: 'allow' },
+    ...{ protocol: 'udp', local_port: '2302', remote_port: 'any', local_addr: 'any', remote_addr: 'any' },
+  })
+
+  agent.backupTargets.push({
+    ...{ id: 's3-1', type: 's3', mode: 'path', endpoint: 'https://s3.example', bucket: 'game-backups' },
+    ...{ access_key: 'DEMO', secret_key: 'simulated', bytes_stored: 48_318_382_080, status: 'ok' },
+  })
+  agent.webhooks.push({
+    ...{ id: 1, url: 'https://hooks.example/servers', event: 'server.started', category: 'server' },
+    ...{ filter: [], filter_type: 'server', headers: '{}', retry: true, timeout: 60 },
+    payload: '{"text":"{{server_name}} is up"}',
+  })
+  agent.webhookDeliveries.push({
+    ...{ id: 1, webhook: 1, event: 'server.started', status: 'success', date: now - 3_600 },
+    ...{ payload: '{"text":"Chernarus is up"}', response: 'ok' },
+  })
+  agent.steam.accounts.push({ username: 'velmora_demo', region: 'DE', ready: true, expires: now + 9_000_000 })
+  agent.applications.push({
+    id: 'players-db',
+    details: {
+      ...{ app_id: 'mysql', type: 'database', state: 'instance.running', version: '8.0.36' },
+      ...{
+        application: { port: 3306, root_password: 'simulated-root' },
+        created_at: new Date().toISOString(),
+      },
+    },
+    databases: ['information_schema', 'mysql', 'performance_schema', 'sys', 'players'],
+  })
+}
