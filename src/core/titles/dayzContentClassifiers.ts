@@ -1,5 +1,5 @@
 /** Picks a known cause out of the lines of a crash report. */
-export interface ContentClassifier {
+export interface CrashContentClassifier {
   id: string
   /** What the operator reads. */
   label: string
@@ -11,7 +11,7 @@ export interface ContentClassifier {
   appliesTo?: ('crash_log' | 'mdmp')[]
 }
 
-export const DAYZ_CONTENT_CLASSIFIERS: ContentClassifier[] = [
+export const DAYZ_CONTENT_CLASSIFIERS: CrashContentClassifier[] = [
   {
     id: 'engine_freeze',
     label: 'Engine Freeze',

@@ -1,4 +1,4 @@
-import { DAYZ_CONTENT_CLASSIFIERS, type ContentClassifier } from './dayzContentClassifiers'
+import { DAYZ_CONTENT_CLASSIFIERS, type CrashContentClassifier } from './dayzContentClassifiers'
 
 export interface TitleFeatures {
   /** Tabs of the per-server view. */
@@ -32,7 +32,7 @@ export interface CrashDetection {
   runtimeThreshold?: number
   /** Milliseconds between two looks for crash files. */
   pollInterval?: number
-  contentClassifiers?: ContentClassifier[]
+  contentClassifiers?: CrashContentClassifier[]
 }
 
 export interface TitleDefinition {
