@@ -4,7 +4,7 @@ import { getConnection } from '@/core/connections/registry'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
 import { useSettingsStore } from '@/core/stores/settings'
-import { openTabs, type ServerTabName } from './serverTabs'
+import { openTabs, type ServerTabName } from './tabGates'
 
 /** Which tabs the operator may open, and the one that is shown. */
 export function useServerTabs(agent: string, server: string, record: Readonly<Ref<ServerRecord>>) {
