@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import type { AppSettings } from '@/bridge/channels'
+import type { Answers } from './channels'
 import { isMissing } from './files'
 
 export type AppSettingsFile = ReturnType<typeof createAppSettings>
@@ -34,13 +35,23 @@ export function createAppSettings(path: string) {
 
   const mergeAppSettings = (changes: AppSettings) => writeAppSettings({ ...readAppSettings(), ...changes })
 
-  return {
-    readAppSettings,
-    writeAppSettings,
-    mergeAppSettings,
-    getAppSetting: async <K extends keyof AppSettings>(key: K): Promise<AppSettings[K] | null> =>
-      readAppSettings()[key] ?? null,
-    setAppSetting: async <K extends keyof AppSettings>(key: K, value: AppSettings[K]) =>
-      mergeAppSettings({ [key]: value }),
-  }
+  const getAppSetting = async <K extends keyof AppSettings>(key: K): Promise<AppSettings[K] | null> =>
+    readAppSettings()[key] ?? null
+  const setAppSetting = async <K extends keyof AppSettings>(key: K, value: AppSettings[K]) =>
+    mergeAppSettings({ [key]: value })
+
+  const answers = {
+    'app-settings:get': () => readAppSettings(),
+    'app-settings:set'(_from, changes) {
+      mergeAppSettings(changes)
+      return true
+    },
+    'app-settings:get-key': (_from, key) => getAppSetting(key),
+    'app-settings:set-key'(_from, key, value) {
+      mergeAppSettings({ [key]: value })
+      return true
+    },
+  } satisfies Partial<Answers>
+
+  return { answers, readAppSettings, writeAppSettings, mergeAppSettings, getAppSetting, setAppSetting }
 }

@@ -111,21 +111,12 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
   })
 
   answerChannels(shell, {
+    ...settings.answers,
     ...services.answers,
     ...updates.answers,
     async 'connections:write'(from, connections) {
       await services.answers['connections:write'](from, connections)
       await certificates.keepOnly(connections.map(connection => connection.url))
-    },
-    'app-settings:get': () => settings.readAppSettings(),
-    'app-settings:set'(_from, changes) {
-      settings.mergeAppSettings(changes)
-      return true
-    },
-    'app-settings:get-key': (_from, key) => settings.getAppSetting(key),
-    'app-settings:set-key'(_from, key, value) {
-      settings.mergeAppSettings({ [key]: value })
-      return true
     },
     'open-file-viewer': (_from, payload) => openFileViewer(shell, payload),
     enable_dev_functions: () => mainWindow.enableDevFunctions(),
@@ -148,6 +139,8 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
   shell.on('browser-gone', stop)
 
   await prepared
-  await mainWindow.open(shell)
+  await mainWindow.open(shell).catch(cause => {
+    if (!ending) throw cause // otherwise the operator closed it before it had loaded
+  })
   return { shell, mainWindow: mainWindow.current, ended, stop }
 }

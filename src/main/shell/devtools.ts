@@ -33,6 +33,7 @@ interface Message {
 
 interface PendingCommand {
   command: string
+  sessionId: string
   resolve(result: never): void
   reject(cause: Error): void
 }
@@ -56,10 +57,19 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
         new Promise((resolve, reject) => {
           if (hasClosed) return reject(new Error('The browser has gone'))
           const id = ++lastId
-          pending.set(id, { command, resolve, reject })
+          pending.set(id, { command, sessionId, resolve, reject })
           toBrowser.write(JSON.stringify({ id, method: command, params, sessionId: sessionId || undefined }))
           toBrowser.write('\0')
         }),
+    }
+  }
+
+  /** What the browser will never answer. */
+  function rejectPending(isLost: (command: PendingCommand) => boolean, reason: string) {
+    for (const [id, command] of pending) {
+      if (!isLost(command)) continue
+      pending.delete(id)
+      command.reject(new Error(reason))
     }
   }
 
@@ -68,7 +78,9 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
       const events = sessions.get(message.sessionId ?? '')
       events?.emit(message.method!, message.params)
       if (message.method === 'Target.detachedFromTarget') {
-        sessions.delete((message.params as Events['Target.detachedFromTarget'][0]).sessionId)
+        const { sessionId } = message.params as Events['Target.detachedFromTarget'][0]
+        sessions.delete(sessionId)
+        rejectPending(command => command.sessionId === sessionId, 'The window has closed')
       }
       return
     }
@@ -93,8 +105,7 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
   const closed = new Promise<void>(resolve => {
     function close() {
       hasClosed = true
-      for (const command of pending.values()) command.reject(new Error('The browser has gone'))
-      pending.clear()
+      rejectPending(() => true, 'The browser has gone')
       resolve()
     }
     for (const stream of [toBrowser, fromBrowser]) stream.on('close', close).on('error', close)

@@ -25,6 +25,11 @@ const RESIZE_REST_MS = 300
 
 export class BrowserWindow implements ShellWindow {
   private readonly events = new EventEmitter()
+  /** Resolves when the page has loaded for the first time, or never will. */
+  readonly firstLoad = new Promise<void>(resolve => {
+    this.events.once('loaded', resolve)
+    this.events.once('closed', resolve)
+  })
   private readonly messages: PageMessages
   private place: Bounds = { width: 0, height: 0, isMaximized: false }
   private windowId = 0

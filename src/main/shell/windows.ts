@@ -111,12 +111,8 @@ export function createWindows({
       else browser.openWindow(address)
 
       const window = await opened
-      const loaded = new Promise<void>(resolve => {
-        window.on('loaded', () => resolve())
-        window.on('closed', () => resolve())
-      })
       if (options.bounds) await window.setBounds(options.bounds)
-      await loaded
+      await window.firstLoad
       return window
     },
   }
