@@ -1,9 +1,4 @@
-import {
-  isNavigationFailure,
-  NavigationFailureType,
-  type NavigationGuardReturn,
-  type RouteLocationNormalized,
-} from 'vue-router'
+import type { NavigationGuardReturn, RouteLocationNormalized } from 'vue-router'
 import { isBrowserMode } from '../browserMode'
 import { connectAgent, waitUntilReady } from '../connections/openConnection'
 import { checkAgentAvailability } from '../connections/probes'
@@ -12,13 +7,12 @@ import { useFeatureFlagsStore } from '../stores/featureFlags'
 import { useManagerStore } from '../stores/manager'
 import { usePinAuthStore } from '../stores/pinAuth'
 import { useSettingsStore } from '../stores/settings'
-import { useTourStore } from '../stores/tour'
 import type { RouteGuard } from './routes'
+import { pauseTour } from './tourNavigation'
 
 type Route = RouteLocationNormalized
 
 const PIN_TEST_MS = 100
-const TOUR_RESUME_MS = 500
 const HOME = { name: 'default' }
 
 async function loadedSettings() {
@@ -55,34 +49,6 @@ export async function pinLockGuard(): Promise<NavigationGuardReturn> {
       resolve(isUnlocked())
     }, PIN_TEST_MS)
   })
-}
-
-let tourResume: ReturnType<typeof setTimeout> | undefined
-
-/** A running tour hides until the other screen is open. False when it lets nobody leave. */
-function pauseTour(to: Route, from: Route): boolean {
-  const tour = useTourStore()
-  if (!tour.isActive || to.name === from.name) return true
-  if (tour.currentTour?.allowNavigation === false) {
-    console.log('[ROUTER] Tour prevents navigation')
-    return false
-  }
-  clearTimeout(tourResume)
-  if (tour.currentTour?.pauseOnNavigation !== false) {
-    console.log('[ROUTER] Pausing tour due to navigation')
-    tour.pauseTour()
-  }
-  return true
-}
-
-/** After every navigation, also one that led nowhere. One that a newer navigation replaced leaves the tour to that. */
-export function resumeTourHook(_to: Route, _from: Route, failure?: unknown) {
-  const tour = useTourStore()
-  if (!tour.isActive || !tour.isPaused) return
-  if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return
-  console.log('[ROUTER] Resuming tour after navigation')
-  clearTimeout(tourResume)
-  tourResume = setTimeout(tour.resumeTour, TOUR_RESUME_MS)
 }
 
 /** A route that names an agent opens once the agent is signed in; else the agent list does. */

@@ -1,12 +1,7 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
-import {
-  agentReadyGuard,
-  pinLockGuard,
-  regionSetupGuard,
-  resolveRouteMetaGuard,
-  resumeTourHook,
-} from './guards'
+import { agentReadyGuard, pinLockGuard, regionSetupGuard, resolveRouteMetaGuard } from './guards'
 import { routes } from './routes'
+import { resumeTourHook } from './tourNavigation'
 
 // The address after "#" survives a reload on the desktop and on any web server alike.
 export const router = createRouter({ history: createWebHashHistory(), routes })
