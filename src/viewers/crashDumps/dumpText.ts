@@ -1,17 +1,41 @@
 /** Fewer readable stretches than this are a text, not memory, and need no list of their own. */
 const FEW_RUNS = 20
 
-/** Makes text of a dump's bytes (one character each): what can't be read becomes blanks and line ends. */
-export function normalizeDumpText(dump: string): string {
-  const text = dump
-    .replaceAll('\0', '\n')
-    .replace(/[^\t\n\r\x20-\x7E\u00A0-\uFFFF]/g, ' ')
-    .replace(/[ \t]{2,}/g, ' ')
-    .replaceAll('\r\n', '\n')
-    .replaceAll('\r', '\n')
+const TAB = 0x09
+const LINE_FEED = 0x0a
+const CARRIAGE_RETURN = 0x0d
+const BLANK = 0x20
 
-  const readableRuns = text.match(/[\x20-\x7E]{4,}/g) ?? []
+/**
+ * Makes text of a dump's bytes (one character each): what can't be read becomes blanks and line ends. Goes over the
+ * characters one by one, since replacing millions of them in a text takes ten times as long.
+ */
+export function normalizeDumpText(dump: string): string {
+  const codes = new Uint16Array(dump.length)
+  let length = 0
+  let afterReturn = false
+
+  for (let index = 0; index < dump.length; index++) {
+    const code = readableCode(dump.charCodeAt(index))
+    const isSecondHalfOfLineEnd = afterReturn && code === LINE_FEED
+    afterReturn = code === CARRIAGE_RETURN
+    if (isSecondHalfOfLineEnd) continue
+
+    if (isGap(code) && length > 0 && isGap(codes[length - 1]!)) codes[length - 1] = BLANK
+    else codes[length++] = afterReturn ? LINE_FEED : code
+  }
+  const text = new TextDecoder('utf-16le', { ignoreBOM: true }).decode(codes.subarray(0, length))
+
+  const readableRuns = text.match(/[\x20-\x7E]{4}[\x20-\x7E]*/g) ?? []
   return readableRuns.length > FEW_RUNS ? `${text}\n${readableRuns.join('\n')}` : text
+}
+
+const isGap = (code: number) => code === BLANK || code === TAB
+
+function readableCode(code: number): number {
+  if (code === 0) return LINE_FEED
+  const isReadable = (code >= BLANK && code <= 0x7e) || code >= 0xa0
+  return isReadable || code === TAB || code === LINE_FEED || code === CARRIAGE_RETURN ? code : BLANK
 }
 
 /** A regular expression would take very long for a run of such characters that isn't at the end. */
