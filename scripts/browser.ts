@@ -13,7 +13,8 @@ export function ensureBrowser(): string {
   const browser = findBrowser()
   if (browser) return browser
   throw new Error(
-    'Velmora Manager opens its windows with Chromium, Google Chrome, Brave or Microsoft Edge: install one of them.',
+    'Velmora Manager opens its windows with Chromium, Google Chrome, Brave or Microsoft Edge: install one of ' +
+      'them, or set VELMORA_BROWSER to the path of another.',
   )
 }
 

@@ -7,7 +7,11 @@ export async function openFileViewer(shell: Shell, payload: FileViewerPayload) {
   const window = await shell.open({
     bounds: { width: 1200, height: 800, isMaximized: true },
     minimumSize: { width: 600, height: 400 },
-    prepare: window => window.on('loaded', () => tell(window, 'file-viewer-init', payload)),
+    prepare: window =>
+      window.on('loaded', () => {
+        tell(window, 'file-viewer-init', payload)
+        window.evaluate(`document.title = 'File Viewer'`).catch(() => {}) // closed meanwhile
+      }),
   })
   await window.focus()
 }

@@ -1,4 +1,13 @@
-/** The program itself: starts the manager as the environment asks for, and ends it in good order. */
+/**
+ * The program itself: starts the manager as the environment asks for, and ends it in good order.
+ *
+ * - `VELMORA_BROWSER`: path of the browser that opens the windows
+ * - `VELMORA_USER_DATA`: folder of settings, saved agents and browser profile
+ * - `VELMORA_AGENT_CA`: PEM file of the authority that certifies the agents; only its certificates count then
+ * - `VELMORA_AGENT_CA_ORGANISATION`: without that file, the name in which agents' certificates are issued
+ * - `VELMORA_DEV_SERVER`: address of a development server that stands in for the built page
+ * - `VELMORA_DIAGNOSTIC_PLAYER`: explained in the log when a players database is read
+ */
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
