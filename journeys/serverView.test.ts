@@ -1,4 +1,5 @@
 import { describe } from 'vitest'
+import type { ServerRecord } from '../src/core/protocol/servers'
 import type { SimulatedServer } from '../simulator/agent/server'
 import type { App } from './harness/app'
 import { expect, test } from './harness/test'
@@ -209,3 +210,45 @@ describe('a user with rights for another server', () => {
     await app.sees('You do not have access to this server.')
   })
 })
+
+/** A running game that never answers. */
+const silent: ServerRecord = { a2s: undefined, internal_state: { rcon_enabled: true, rcon_connected: false } }
+
+test.for([
+  [
+    'a crash log',
+    'profiles/crash_2026-12-31_07-00-12.log',
+    Buffer.from(
+      `Can't compile "World" script module!\n\nscripts/4_World/zäune.c(12): Undefined variable 'x'\n`,
+    ),
+    'Script errors (1)',
+    "scripts/4_World/zäune.c(12): Undefined variable 'x'",
+  ],
+  [
+    'a dump of its process',
+    'profiles/DayZServer_x64_2026-12-31_07-00-12.mdmp',
+    Buffer.from(
+      'MDMP\x93\xa7\0\0 07:00:11.120 No alive in Münster, exceeded timeout 120 s\0\xff\xfe',
+      'latin1',
+    ),
+    'Engine Freeze (1)',
+    'No alive in Münster, exceeded timeout 120 s',
+  ],
+] as const)(
+  'a server that does not come up is explained by %s',
+  async ([, file, bytes, cause, line], { app, agent }) => {
+    const dayz = agent.addServer({
+      state: 'server.running',
+      record: silent,
+      files: { [file.replace('2026', '2025')]: 'Of an earlier run', [file]: bytes },
+    })
+    agent.ignore('server_a2s')
+    await app.openServer(dayz.id)
+    await app.sees('Server unable to start')
+    await app.press(cause)
+    await app.sees(line)
+
+    dayz.setState('server.stopped')
+    await app.missesText('Server unable to start')
+  },
+)

@@ -1,12 +1,63 @@
-import { computed, type Ref } from 'vue'
+import { computed, effectScope, shallowRef, watch, type Ref } from 'vue'
 import type { ServerRecord } from '@/core/protocol/servers'
+import { getFeatureConfig } from '@/core/titles/titles'
+import { useLatest } from '@/core/useLatest'
 import { useNow } from '@/core/useNow'
+import { usePolling } from '@/core/usePolling'
+import { findCrashFile, readCrashFile, type Crash } from './crashFile'
 import { seemsStuck } from './liveness'
 
 const LOOK_MS = 5_000
+const USUAL_SEARCH_MS = 30_000
 
-export function useLiveness(record: Readonly<Ref<ServerRecord>>, hasFigures: Readonly<Ref<boolean>>) {
+/** Whether a running server came up, and what is found about it if it didn't. */
+export function useLiveness(
+  agent: string,
+  server: string,
+  record: Readonly<Ref<ServerRecord>>,
+  hasFigures: Readonly<Ref<boolean>>,
+) {
   const now = useNow(LOOK_MS)
   const isStuck = computed(() => seemsStuck(record.value, hasFigures.value, now.value))
-  return { isStuck }
+  const crash = shallowRef<Crash>()
+  const ask = useLatest()
+
+  /** Looks for a crash file until there is one, also if that can't be read. */
+  function search() {
+    const detection = getFeatureConfig(record.value.title, 'crashDetection')
+    const searching = effectScope(true)
+    if (!detection?.enabled || crash.value) return searching
+
+    searching.run(() =>
+      usePolling(async gone => {
+        const file = await findCrashFile(agent, server)
+        if (!file || gone.aborted) return
+        searching.stop()
+        const isLatest = ask()
+        const found = await readCrashFile(agent, server, file, detection.contentClassifiers)
+        if (isLatest()) crash.value = found
+      }, detection.pollInterval ?? USUAL_SEARCH_MS),
+    )
+    return searching
+  }
+
+  watch(
+    isStuck,
+    (isOn, _, onCleanup) => {
+      if (!isOn) return
+      const searching = search()
+      onCleanup(() => searching.stop())
+    },
+    { immediate: true },
+  )
+  watch(
+    () => record.value.state === 'server.running',
+    isRunning => {
+      if (isRunning) return
+      ask() // what is still being read concerns the run that is over
+      crash.value = undefined
+    },
+  )
+
+  return { isStuck, crash }
 }

@@ -1,0 +1,69 @@
+import { askAgent } from '@/core/askAgent'
+import { textFromBase64 } from '@/core/base64'
+import { readListing, separatorOf } from '@/core/serverFiles'
+import type { CrashContentClassifier } from '@/core/titles/dayzContentClassifiers'
+import {
+  classifyCrashReport,
+  parseDayzCrashDump,
+  parseScriptCompileError,
+  type CrashClassification,
+  type CrashDumpReport,
+  type CrashType,
+  type ScriptCompileReport,
+} from '@/viewers'
+
+const FOLDER = 'profiles'
+
+/** A crash file that was read, in the words of the banner that shows it. */
+export interface Crash {
+  crashReport: CrashDumpReport | ScriptCompileReport
+  crashType: CrashType
+  crashFileName: string
+  crashClassifications: CrashClassification[]
+}
+
+export interface CrashFile {
+  name: string
+  path: string
+  type: CrashType
+}
+
+/** The last trace that a game left of a crash. A log says more than a dump of the process. */
+export async function findCrashFile(agent: string, server: string): Promise<CrashFile | undefined> {
+  const reply = await askAgent(agent, 'server_filetree', { server, root: FOLDER, levels: 1 })
+  if (reply.status !== 'ok') return undefined
+  // Their names hold the time of the crash, and those of earlier runs lie there too.
+  const files = readListing(reply.parameters, { root: FOLDER, separator: separatorOf(agent) }).sort(
+    (one, other) => (one.name < other.name ? 1 : -1),
+  )
+  const log = files.find(({ name }) => /^crash_.*\.log$/i.test(name))
+  if (log) return { name: log.name, path: log.path, type: 'crash_log' }
+  const dump = files.find(({ name }) => /\.mdmp$/i.test(name))
+  return dump && { name: dump.name, path: dump.path, type: 'mdmp' }
+}
+
+/** None when the file can't be read. */
+export async function readCrashFile(
+  agent: string,
+  server: string,
+  { name, path, type }: CrashFile,
+  classifiers: CrashContentClassifier[] = [],
+): Promise<Crash | undefined> {
+  const reply = await askAgent(agent, 'read_file', { server, filepath: path }, 15_000)
+  const contents = reply.status === 'ok' ? reply.parameters?.contents : undefined
+  if (!contents) return undefined
+  try {
+    // A dump is no text: each of its bytes stands for one character.
+    const crashReport =
+      type === 'mdmp' ? parseDayzCrashDump(atob(contents)) : parseScriptCompileError(textFromBase64(contents))
+    return {
+      crashReport,
+      crashType: type,
+      crashFileName: name,
+      crashClassifications: classifyCrashReport(crashReport, type, classifiers),
+    }
+  } catch (cause) {
+    console.warn(`The crash file "${name}" can't be read:`, cause)
+    return undefined
+  }
+}
