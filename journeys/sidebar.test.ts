@@ -10,7 +10,6 @@ describe('with an order of their own', () => {
   test.override('stored', {
     settings: { serverManagement: { enableCustomOrdering: true } },
     localStorage: {
-      'sidebar-expanded': 'true',
       [ORDER]: JSON.stringify([
         { id: 'c', process: { rcon_password: 'old-secret' } },
         { id: 'a' },
@@ -37,7 +36,6 @@ describe('with an order of their own', () => {
 })
 
 describe('with rights for one server', () => {
-  test.override('stored', { localStorage: { 'sidebar-expanded': 'true' } })
   test.override('agentOptions', {
     version: '1.1.56',
     user: { permissions: ['server.list'], serverPermissions: { mine: ['server.view'] } },
@@ -65,6 +63,7 @@ test('a screen waits while its agent is away, and goes on when it is back', asyn
 })
 
 test('the icons grow labels, until the next start too', async ({ app }) => {
+  await app.page.setViewportSize({ width: 1440, height: 900 })
   await app.openAgent()
   await app.press('Expand Sidebar')
   await app.sees('Control Center')
@@ -76,8 +75,6 @@ test('the icons grow labels, until the next start too', async ({ app }) => {
 })
 
 describe('when outside services are in trouble', () => {
-  test.override('stored', { localStorage: { 'sidebar-expanded': 'true' } })
-
   test('the operator sees which, and where in the world', async ({ app, agent, outside }) => {
     agent.services.universe_status = () => ({
       universe_status: { 'steam:indexer': false, messages: ['Workshop downloads are slow'] },
@@ -100,7 +97,12 @@ describe('when outside services are in trouble', () => {
   test('without 3-D graphics the dialog says so', async ({ app }) => {
     app.expectError(/Error initializing globe|WebGL/)
     await app.openAgent()
-    await app.page.evaluate(() => (HTMLCanvasElement.prototype.getContext = () => null))
+    await app.page.evaluate(() => {
+      const getContext = HTMLCanvasElement.prototype.getContext
+      HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, kind: string) {
+        return kind === '2d' ? getContext.call(this, kind) : null
+      } as typeof getContext
+    })
     await app.press('All systems operational')
     await app.press('CDN')
     await app.sees("The globe can't be drawn here")
@@ -118,12 +120,26 @@ describe('with the console output of agents', () => {
     agent.log('12:00\tWARN\tdisk\tOnly 2 GB left')
     await app.sees('Only 2 GB left')
 
-    await app.fill('Request', '{"action": "list_sessions"')
+    await app.fill('Request', '{"action": "list_plugins"')
     await app.page.keyboard.press('Enter')
-    await app.fill('Request', '{"action": "list_sessions"}')
+    await app.fill('Request', '{"action": "list_plugins"}')
     await app.page.keyboard.press('Enter')
-    await app.sees(/"action":"list_sessions".*"status":"ok"/)
-    expect(agent.requestsFor('list_sessions')).toHaveLength(1)
+    await app.sees(/"action":"list_plugins".*"status":"ok"/)
+    expect(agent.requestsFor('list_plugins')).toHaveLength(1)
     expect(await app.field('Request').inputValue()).toBe('')
+  })
+})
+
+describe('on the desktop', () => {
+  test.override('mode', 'desktop')
+
+  test('a developer tries an action of the agent', async ({ app, agent }) => {
+    await app.openAgent()
+    await app.page.getByText('Game Titles').or(app.page.getByTitle('System')).first().waitFor()
+    await app.page.keyboard.press('F6')
+    await app.press(/^list_plugins/)
+    await app.press('Execute')
+    await app.sees(/"status": "ok"/)
+    expect(agent.requestsFor('list_plugins')).toHaveLength(1)
   })
 })

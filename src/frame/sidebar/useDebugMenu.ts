@@ -1,0 +1,25 @@
+import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { askAgent } from '@/core/askAgent'
+import type { ActionDescription } from '@/core/protocol/agentUpkeep'
+
+/** The explorer of an agent's actions, which the host opens on a key. */
+export function useDebugMenu(agent: Ref<string | undefined>, isReady: Ref<boolean>) {
+  const isShown = ref(false)
+  const actions = shallowRef<Record<string, ActionDescription>>()
+
+  const stopListening = globalThis.desktopAPI?.onDebugConsoleRequest(() => {
+    isShown.value = isReady.value && !isShown.value
+  })
+  onScopeDispose(() => stopListening?.())
+
+  async function loadActions() {
+    const asked = agent.value
+    if (!asked || !isReady.value) return
+    const reply = await askAgent(asked, 'list_actions', {})
+    if (asked === agent.value && reply.status === 'ok' && reply.parameters)
+      actions.value = reply.parameters.actions
+  }
+  watch(agent, () => (actions.value = undefined), { flush: 'sync' })
+
+  return { isShown, actions, loadActions }
+}
