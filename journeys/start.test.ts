@@ -15,4 +15,11 @@ describe.each(['desktop', 'browser'] as const)('in %s mode', mode => {
       ...['whoami', 'request_system_info', 'proxy'],
     ])
   })
+
+  test('a page that is loaded again shows the same screen of the agent', async ({ app }) => {
+    await app.openAgent()
+    await app.sees('Used:')
+    await app.page.reload()
+    await app.sees('Used:')
+  })
 })

@@ -6,7 +6,6 @@ import { buildAgentSocketUrl } from './addresses'
 import { healthOf, signIn, systemInfoOf } from './handshake'
 import { probeAgentStatus } from './probes'
 import { getConnection, websocketStore, type AgentConnection } from './registry'
-import { resetReleasedConnection } from './release'
 import { answerRequest } from './requests'
 import { forgetRefusedSignIns, noteRefusedSignIn, signInDelayMs } from './signInPatience'
 import { wsBus, type EventBus } from './wsBus'
@@ -15,15 +14,17 @@ import { wsBus, type EventBus } from './wsBus'
 export const createAgentSocket = (url: string, username: string, password: string) =>
   new WebSocket(buildAgentSocketUrl(url), ['SMP1.0', username, password])
 
-/** Makes a socket the connection's own and follows its life. What an earlier socket still says is ignored. */
+/**
+ * Makes a socket the connection's own and follows its life. An earlier socket ends, and what it still says is ignored.
+ */
 export function wireAgentSocket(socket: WebSocket, record: AgentConnection, bus: EventBus = wsBus) {
   const agentLabel = record.name
   const isCurrent = () => record.websocket === socket && getConnection(agentLabel) === record
   let hasOpened = false
 
+  record.websocket?.close() // two attempts may meet, such as the operator's and the one after a lost connection
   record.websocket = socket
   record.isConnecting = true
-  record.intentionalRelease = false
 
   socket.addEventListener('open', () => {
     if (!isCurrent()) {
@@ -54,10 +55,6 @@ export function wireAgentSocket(socket: WebSocket, record: AgentConnection, bus:
 }
 
 function takeClose(record: AgentConnection, bus: EventBus) {
-  if (record.intentionalRelease) {
-    resetReleasedConnection(record)
-    return
-  }
   record.websocket = undefined
   record.isConnecting = false
   record.isConnected = false

@@ -227,16 +227,14 @@ it('reports a lost connection and opens it again', async () => {
   expect(agent.sessions.size).toBe(1)
 })
 
-it('ignores what the socket before still says', async () => {
+it('ends the socket before and ignores what it still says', async () => {
   const before = await start()
   const record = await connect(before)
-  const oldSocket = record.websocket!
   const now = await start()
   await connect(now)
   const lost = hear('disconnected')
 
   before.push({ action: 'system_info', agent: { version: '0' } })
-  oldSocket.close()
   await vi.waitUntil(() => before.sessions.size === 0)
   expect(record).toMatchObject({ isConnected: true, availability: 'connected', port: now.port })
   expect(record.systemInfo!.agent!.version).not.toBe('0')
@@ -281,6 +279,16 @@ it('keeps an agent as it is that could not leave the saved list', async () => {
   desktopAPI!.connectionsPersist.write = () => Promise.reject(new Error('disk full'))
   expect(await removeConnection('Alpha')).toBe(false)
   expect(getConnection('Alpha')).toMatchObject({ isConnected: true })
+})
+
+it.each([false, true])('brings no agent back that is removed while it connects (%s)', async preflight => {
+  const agent = await start()
+  saved = [{ name: 'Alpha', url: agent.url, ...agent.credentials }]
+  await restoreConnections()
+  await checkAgentAvailability('Alpha')
+  await Promise.all([removeConnection('Alpha'), connectAgent('Alpha', { preflight })])
+  expect(saved).toEqual([])
+  expect(websocketStore.connections.size).toBe(0)
 })
 
 it('asks for credentials first when told to', async () => {

@@ -2,9 +2,11 @@ import type { AgentConnection } from './registry'
 
 /** Resolves the agent's host name, which only the desktop can. What was known stays when it fails. */
 export async function lookUpAddress(record: AgentConnection): Promise<void> {
-  if (!record.hostname || !globalThis.desktopAPI) return
+  const { hostname } = record
+  if (!hostname || !globalThis.desktopAPI) return
   try {
-    record.ip_addr = (await globalThis.desktopAPI.dnsLookup(record.hostname)).address
+    const { address } = await globalThis.desktopAPI.dnsLookup(hostname)
+    if (record.hostname === hostname) record.ip_addr = address
   } catch (cause) {
     console.warn(`[${record.name}] DNS lookup failed:`, cause)
   }

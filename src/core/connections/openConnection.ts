@@ -36,17 +36,19 @@ export async function openAgentConnection(
   record.password = password || record.password
   takeAddress(record, address)
   storeConnection(record)
+  const wasRemoved = () => getConnection(agentLabel) !== record
 
   let isNewEntry = false
   try {
     await changeSavedConnections(list => {
+      if (wasRemoved()) return
       const entry = list.find(({ name }) => name === agentLabel)
       isNewEntry = !entry
       if (entry) updateEntry(entry, { url, username, password })
       else list.push(newEntry(agentLabel, { url, username, password }, list))
       record.displayName = entry?.displayName || agentLabel
     })
-    if (getConnection(agentLabel) !== record) return // removed while it was saved
+    if (wasRemoved()) return
 
     if (isBrowserMode()) releaseOtherConnections(agentLabel)
     const socket = createAgentSocket(url, username, password)
@@ -121,6 +123,8 @@ export async function connectAgent(agentLabel: string, { preflight = false } = {
   try {
     if (preflight) {
       const { ok, reason } = await probeAgentCredentials(statusURL, username, password)
+      if (getConnection(agentLabel) !== record) return false // removed meanwhile
+      if (record.isConnecting) return true // and so is a lost connection that was opened again
       record.authProbeFailed = reason === 'session_rejected' || reason === 'temporarily_blocked'
       if (!ok) {
         record.availability = 'error'

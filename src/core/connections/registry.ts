@@ -54,8 +54,6 @@ export interface AgentConnection {
   readonly latencies: number[]
   autoConnect?: boolean
   ip_data?: IpData | false | null
-  /** The page itself lets go of the connection, so it isn't opened again. */
-  intentionalRelease?: boolean
 }
 
 export interface TrafficCounters {

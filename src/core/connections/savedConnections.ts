@@ -23,8 +23,7 @@ function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
 
 /** Reads the saved agents. Rejects when they can't be read. */
 export async function loadConnections(): Promise<SavedConnection[]> {
-  const stored = await inTurn(readList)
-  const list = migrateConnectionFields(stored)
+  const { stored, list } = await inTurn(readList)
   if (differ(stored, list)) {
     changeSavedConnections(() => {}).catch(cause =>
       console.error('[ws] Failed to persist field migration:', cause),
@@ -41,8 +40,7 @@ export function changeSavedConnections(
   change: (list: SavedConnection[]) => SavedConnection[] | void,
 ): Promise<SavedConnection[]> {
   return inTurn(async () => {
-    const stored = await readList()
-    const list = migrateConnectionFields(stored)
+    const { stored, list } = await readList()
     const changed = change(list) ?? list
     if (differ(stored, changed)) await writeList(changed)
     return changed
@@ -89,11 +87,13 @@ export async function checkPasswordIntegrity(): Promise<{ valid: boolean; issues
 
 const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)
 
-async function readList(): Promise<StoredConnection[]> {
+/** The list as it is stored, and completed. */
+async function readList() {
   try {
-    const list = isBrowserMode() ? await readBrowserList() : await readHostList()
+    const stored = isBrowserMode() ? await readBrowserList() : await readHostList()
+    const list = migrateConnectionFields(stored)
     savedAgentsUnreadable.value = false
-    return list
+    return { stored, list }
   } catch (cause) {
     savedAgentsUnreadable.value = true
     console.error('[ws] The saved agents could not be read:', cause)

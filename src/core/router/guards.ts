@@ -1,8 +1,14 @@
-import type { NavigationGuardReturn, RouteLocationNormalized } from 'vue-router'
+import {
+  isNavigationFailure,
+  NavigationFailureType,
+  type NavigationGuardReturn,
+  type RouteLocationNormalized,
+} from 'vue-router'
 import { isBrowserMode } from '../browserMode'
 import { connectAgent, waitUntilReady } from '../connections/openConnection'
 import { checkAgentAvailability } from '../connections/probes'
 import { getConnection } from '../connections/registry'
+import { restoreConnections } from '../connections/upkeep'
 import { useFeatureFlagsStore } from '../stores/featureFlags'
 import { useManagerStore } from '../stores/manager'
 import { usePinAuthStore } from '../stores/pinAuth'
@@ -55,11 +61,12 @@ export async function pinLockGuard(): Promise<NavigationGuardReturn> {
 export async function agentReadyGuard(to: Route, from: Route): Promise<NavigationGuardReturn> {
   if (!pauseTour(to, from)) return false
 
-  const agent = to.params.label
-  if (typeof agent !== 'string' || !agent || to.name === 'agent_update') return
+  const agent = agentInUse(to)
+  if (!agent) return
 
   void useManagerStore().setAgent(agent)
   console.log(`[ROUTER] Waiting for agent "${agent}" to become ready...`)
+  if (!getConnection(agent)) await restoreConnections() // the page may have been opened at this very address
   if (isBrowserMode() && !(await openInBrowserMode(agent))) return HOME
   try {
     await waitUntilReady(agent)
@@ -68,6 +75,18 @@ export async function agentReadyGuard(to: Route, from: Route): Promise<Navigatio
     console.warn(`[ROUTER] Agent "${agent}" failed to become ready:`, (cause as Error).message)
     return HOME
   }
+}
+
+/** The agent that a screen works with. An agent that can't be reached is changed all the same. */
+const agentInUse = ({ name, params }: Route) =>
+  name !== 'agent_update' && typeof params.label === 'string' ? params.label : ''
+
+/** A navigation makes its agent the current one before it ends; when it leads nowhere, that is the one in view again. */
+export function keepAgentInView(_to: Route, from: Route, failure: unknown) {
+  if (!failure || isNavigationFailure(failure, NavigationFailureType.cancelled)) return // the newer one decides
+  const manager = useManagerStore()
+  const agent = agentInUse(from)
+  if (agent && agent !== manager.agent) void manager.setAgent(agent)
 }
 
 /** Without a host only one agent is connected at a time: the one whose screen is opened. */

@@ -1,5 +1,11 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
-import { agentReadyGuard, pinLockGuard, regionSetupGuard, resolveRouteMetaGuard } from './guards'
+import {
+  agentReadyGuard,
+  keepAgentInView,
+  pinLockGuard,
+  regionSetupGuard,
+  resolveRouteMetaGuard,
+} from './guards'
 import { routes } from './routes'
 import { resumeTourHook } from './tourNavigation'
 
@@ -11,4 +17,9 @@ router.beforeEach(pinLockGuard)
 router.beforeEach(agentReadyGuard)
 router.beforeResolve(resolveRouteMetaGuard)
 router.afterEach(resumeTourHook)
-router.onError((_cause, to, from) => resumeTourHook(to, from)) // a screen that can't be loaded
+router.afterEach(keepAgentInView)
+// A screen that can't be loaded.
+router.onError((cause, to, from) => {
+  resumeTourHook(to, from)
+  keepAgentInView(to, from, cause)
+})
