@@ -9,6 +9,10 @@ export const MEASURE_COLORS = {
   players: THEME_COLORS.purple[500],
   queued: THEME_COLORS.pink[500],
   fps: THEME_COLORS.emerald[200],
+  fpsAverage: THEME_COLORS.emerald[700],
+  entities: THEME_COLORS.blue[200],
+  ai: THEME_COLORS.orange[200],
+  tickTime: THEME_COLORS.cyan[400],
   diskRead: THEME_COLORS.amber[200],
   diskWrite: THEME_COLORS.amber[700],
 } as const

@@ -28,11 +28,14 @@ export function chartData<Type extends ChartType>(
   data: ChartData<Type, number[], unknown>,
   drawn?: ChartData<Type, number[], unknown>,
 ): ChartData<Type, number[], unknown> {
+  const drawnBefore = [...(drawn?.datasets ?? [])]
   return {
     labels: [...(data.labels ?? [])],
     datasets: data.datasets.map(series => {
-      const before = drawn?.datasets.find(other => other.label === series.label)
-      return Object.assign(before ?? {}, toRaw(series), { data: [...series.data] }) as typeof series
+      // Two series can bear one label, so each drawn one is taken once.
+      const place = drawnBefore.findIndex(other => other.label === series.label)
+      const before = place < 0 ? {} : drawnBefore.splice(place, 1)[0]!
+      return Object.assign(before, toRaw(series), { data: [...series.data] }) as typeof series
     }),
   }
 }

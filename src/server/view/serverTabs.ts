@@ -22,11 +22,13 @@ interface ServerTab {
   isExperiment?: boolean
 }
 
+const overview = defineAsyncComponent(() => import('./tabs/overview/ServerOverview.vue'))
+const events = defineAsyncComponent(() => import('./tabs/events/ServerEvents.vue'))
 const planned = defineAsyncComponent(() => import('./PlannedTab.vue'))
 
 /** What the tabs look like; who may open them stands in `tabGates.ts`. */
 export const serverTabs: Record<ServerTabName, ServerTab> = {
-  ServerOverview: { label: 'ServerViewBase.navigation.overview', icon: ChartLine, screen: planned },
+  ServerOverview: { label: 'ServerViewBase.navigation.overview', icon: ChartLine, screen: overview },
   ServerMetrics: { label: 'ServerViewBase.navigation.metrics', icon: ChartColumn, screen: planned },
   ServerFiles: { label: 'ServerViewBase.navigation.files', icon: Folder, screen: planned },
   ServerMods: { label: 'ServerViewBase.navigation.mods', icon: Puzzle, screen: planned },
@@ -38,7 +40,7 @@ export const serverTabs: Record<ServerTabName, ServerTab> = {
   ServerSettings: { label: 'ServerViewBase.navigation.settings', icon: Settings, screen: planned },
   ServerMaintenance: { label: 'ServerViewBase.navigation.maintenance', icon: Wrench, screen: planned },
   ServerBackups: { label: 'ServerViewBase.navigation.backups', icon: Archive, screen: planned },
-  ServerEvents: { label: 'ServerViewBase.navigation.events', icon: List, screen: planned },
+  ServerEvents: { label: 'ServerViewBase.navigation.events', icon: List, screen: events },
   ServerTroubleshooter: {
     label: 'ServerViewBase.navigation.troubleshooter',
     icon: Stethoscope,

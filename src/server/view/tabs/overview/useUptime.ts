@@ -1,0 +1,29 @@
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import type { ServerRecord } from '@/core/protocol/servers'
+import { parseIso8601 } from '@/core/timestamps'
+import { formatStartTime, formatUptime, uptimeTickMs } from './uptime'
+
+/** How long a running server has been up, and since when. */
+export function useUptime(record: () => ServerRecord) {
+  const now = ref(Date.now())
+  const since = computed(() => parseIso8601(record().runtime_since))
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function tick() {
+    clearTimeout(timer)
+    now.value = Date.now()
+    timer = setTimeout(tick, uptimeTickMs(since.value, now.value))
+  }
+
+  watch([since, () => record().state === 'server.running'], tick, { immediate: true })
+  onScopeDispose(() => clearTimeout(timer))
+
+  return {
+    uptime: computed(() => (since.value === null ? '—' : formatUptime(since.value, now.value))),
+    /** Told anew with every record: the ticks are too far apart to notice the end of the first day. */
+    startTime: computed(() => {
+      const start = parseIso8601(record().runtime_since)
+      return start === null ? '—' : formatStartTime(start, Date.now())
+    }),
+  }
+}
