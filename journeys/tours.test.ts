@@ -1,16 +1,16 @@
 import type { TourDefinition } from '../src/core/stores/tour'
 import type { TourService } from '../src/frame/tours/TourService'
 import type { App } from './harness/app'
+import { callStore } from './harness/stores'
 import { expect, test } from './harness/test'
 
 type Root = { __vue_app__: { _context: { provides: { tourService: TourService } } } }
 
-/** Starts one of the page's own tours, or the given one. */
-const startTour = ({ page }: App, tour: string | TourDefinition) =>
+const startTour = ({ page }: App, tour: TourDefinition) =>
   page.evaluate(tour => {
     const { tourService } = (document.querySelector('#app') as unknown as Root).__vue_app__._context.provides
-    if (typeof tour !== 'string') tourService.registerTour(tour)
-    return tourService.startTour(typeof tour === 'string' ? tour : tour.id)
+    tourService.registerTour(tour)
+    return tourService.startTour(tour.id)
   }, tour)
 
 test('a tour goes on where its own button leads, and is done when it was followed to the end', async ({
@@ -18,18 +18,20 @@ test('a tour goes on where its own button leads, and is done when it was followe
 }) => {
   const { page } = app
   const completed = () => page.evaluate(() => localStorage.getItem('completedTours'))
-  await app.open('/settings')
-  await startTour(app, 'welcome')
+  await app.open('/home')
+  await callStore(app, 'torvex-velmora-manager', 'setDebugModeStatus', true)
+  await app.press('Show tour menu')
+  await app.press('Welcome Tour')
   await app.within('Welcome to Velmora Manager!').press('Next')
 
   const step = app.within('Add Your First Agent')
   await step.press('Add Agent Now')
-  await app.missesText('Click the "Add Agent" button to begin.')
+  await app.missesText('connect an agent first')
   await expect.poll(() => page.url()).toMatch(/#\/agents\/register$/)
-  await app.sees('Click the "Add Agent" button to begin.')
+  await app.sees('connect an agent first')
   expect(await completed()).toBe(null)
   await step.press('Finish')
-  await app.missesText('Click the "Add Agent" button to begin.')
+  await app.missesText('connect an agent first')
   expect(await completed()).toBe('["welcome"]')
 })
 

@@ -34,7 +34,7 @@ const welcome: TourDefinition = {
       title: 'Add Your First Agent',
       content:
         '<p>To manage servers, connect an agent first: a service on the game server host through which the manager talks to it.</p>' +
-        '<p>Click the "Add Agent" button to begin.</p>',
+        '<p>Click "Connect Agent", or "Add Agent Now" here, to begin.</p>',
       target: marked('add-agent-button'),
       position: 'bottom',
       action: {
