@@ -4,8 +4,8 @@ import { lineWindow, type LineWindow } from './lineWindow'
 export interface ListMoves {
   scrollToTop: () => void
   scrollToBottom: () => void
-  /** Whether the view ends within a line of the bottom, so that new lines may move it. */
-  shouldAutoScroll: () => boolean
+  /** Whether the view ends within a line (or `slack` pixels) of the bottom, so that new lines may move it. */
+  shouldAutoScroll: (slack?: number) => boolean
 }
 
 /** The core of every long list: rows only for the lines in view, two blocks for the rest. */
@@ -29,10 +29,10 @@ export function useLineWindow(box: Readonly<Ref<HTMLElement | null>>, size: () =
     startIndex.value = Math.max(size().count - size().linesPerScreen, 0)
   }
 
-  function shouldAutoScroll() {
+  function shouldAutoScroll(slack = size().lineHeight) {
     if (!box.value) return true
     const { scrollTop, clientHeight, scrollHeight } = box.value
-    return scrollTop + clientHeight >= scrollHeight - size().lineHeight
+    return scrollTop + clientHeight >= scrollHeight - slack
   }
 
   // A list that lost lines may have moved without a scroll event.

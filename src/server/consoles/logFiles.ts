@@ -1,0 +1,68 @@
+import { computed, shallowRef, type Ref } from 'vue'
+import { askAgent } from '@/core/askAgent'
+import { getConnection } from '@/core/connections/registry'
+import type { Failure } from '@/core/protocol/envelope'
+import { baseName, readListing, separatorOf, type ListedEntry } from '@/core/serverFiles'
+import { useLatest } from '@/core/useLatest'
+
+/** What the game prints, or the log that it writes by itself. */
+export type LogSource = 'stdout' | 'file'
+
+/** In the server's folder: agents on Linux keep there what a game prints. */
+export const STDOUT_FILE = 'server_console.out'
+
+/** On Linux the operator chooses what to read. */
+export function useLogSource(agent: string) {
+  const hasStdout = computed(() => getConnection(agent)?.systemInfo?.os?.family === 'linux')
+  const chosen = shallowRef<LogSource>()
+  const source = computed({
+    get: () => (hasStdout.value ? (chosen.value ?? 'stdout') : 'file'),
+    set: choice => (chosen.value = choice),
+  })
+  return { hasStdout, source }
+}
+
+/** The file that a console reads, and how it is found. */
+export interface LogFinder {
+  /** Its path, once it is there. */
+  file: Readonly<Ref<string | undefined>>
+  find(): Promise<unknown>
+  forget(): void
+  /** It has given up: nothing is asked of the agent. */
+  isResting?(): boolean
+}
+
+/** Keeps the path that `search` finds until it is told to forget it. */
+export function useLogFinder(search: () => Promise<string | undefined>): LogFinder {
+  const file = shallowRef<string>()
+  const ask = useLatest()
+  return {
+    file,
+    async find() {
+      const isLatest = ask()
+      const found = await search()
+      if (isLatest()) file.value = found
+    },
+    forget() {
+      ask() // what is on its way belongs to what is forgotten
+      file.value = undefined
+    },
+  }
+}
+
+/** What lies in a folder of the server, or why the agent doesn't say. */
+export async function listFolder(
+  agent: string,
+  server: string,
+  options: { root?: string; levels?: number },
+): Promise<ListedEntry[] | Failure> {
+  const reply = await askAgent(agent, 'server_filetree', { server, ...options })
+  if (reply.status !== 'ok') return reply
+  return readListing(reply.parameters, { root: options.root, separator: separatorOf(agent) })
+}
+
+/** The path itself if the agent lists the file in `root`, else nothing. */
+export async function findListed(agent: string, server: string, path: string, root?: string) {
+  const listed = await listFolder(agent, server, { root, levels: 1 })
+  return Array.isArray(listed) && listed.some(entry => entry.name === baseName(path)) ? path : undefined
+}

@@ -1,0 +1,79 @@
+import { computed, effectScope, reactive, shallowRef, watch, type Ref } from 'vue'
+import { askAgent } from '@/core/askAgent'
+import { fromBase64 } from '@/core/base64'
+import type { ServerRecord } from '@/core/protocol/servers'
+import { usePolling } from '@/core/usePolling'
+import { GrowingFile } from './growingFile'
+import type { LogFinder, LogSource } from './logFiles'
+
+const STDOUT_EVERY_MS = 2_000
+
+/** What every console that reads a log file is told. */
+export interface LogStreamProps {
+  /** The agent's label. */
+  agent: string
+  /** The server's id. */
+  server: string
+  serverData: ServerRecord
+  /** It stands in one panel with the live console, and has no frame of its own. */
+  embedded?: boolean
+  /** Only told when embedded: it is the one that shows. The other one is hidden, not removed. */
+  active?: boolean
+}
+
+export type LogStream = ReturnType<typeof useLogStream>
+
+/** Reads a growing file of the server, from the operator's start to their stop, while the server runs. */
+export function useLogStream(
+  props: LogStreamProps,
+  finder: LogFinder,
+  { everyMs, source }: { everyMs: number; source?: Readonly<Ref<LogSource>> },
+) {
+  const lines = shallowRef<readonly string[]>([])
+  const isStreaming = shallowRef(false)
+  const checkedAt = shallowRef(Date.now())
+  const isRunning = computed(() => props.serverData.state === 'server.running')
+  const wasRunning = shallowRef(isRunning.value)
+  let shownFile = new GrowingFile()
+
+  async function look(gone: AbortSignal) {
+    if (finder.isResting?.()) return
+    if (!finder.file.value) await finder.find()
+    const filepath = finder.file.value
+    if (gone.aborted) return
+    if (filepath) {
+      const reply = await askAgent(props.agent, 'read_file', { server: props.server, filepath })
+      if (gone.aborted || (reply.status === 'error' && reply.error === 'unsent')) return
+      const contents = reply.status === 'ok' ? reply.parameters?.contents : undefined
+      if (contents !== undefined) lines.value = shownFile.continue(lines.value, fromBase64(contents))
+    }
+    checkedAt.value = Date.now()
+  }
+
+  function startAnew() {
+    lines.value = []
+    shownFile = new GrowingFile()
+    finder.forget()
+  }
+
+  // A log that is read while the server is down would be the last run's, and stay in view during the next one.
+  watch(isRunning, runs => !runs && startAnew())
+  watch(() => source?.value, startAnew)
+
+  watch([isStreaming, isRunning, () => source?.value], ([streams, runs, from], _before, onCleanup) => {
+    if (!streams || !runs) return
+    const polling = effectScope(true)
+    polling.run(() => usePolling(look, from === 'stdout' ? STDOUT_EVERY_MS : everyMs))
+    onCleanup(() => polling.stop())
+  })
+
+  return reactive({
+    lines,
+    file: finder.file,
+    isStreaming,
+    isRunning,
+    /** It ran when the console was made: then there is something to wait for while it is down. */
+    wasRunning,
+    checkedAt,
+  })
+}
