@@ -2,6 +2,7 @@ import { describe } from 'vitest'
 import type { ServerRecord } from '../src/core/protocol/servers'
 import type { SimulatedServer } from '../simulator/agent/server'
 import type { App } from './harness/app'
+import { callStore } from './harness/stores'
 import { expect, test } from './harness/test'
 
 const warned = (seconds: number) => ({ game: { notifications: { shutdown: { timer: seconds } } } })
@@ -189,6 +190,31 @@ test('a downloaded game build is copied onto the server once it is down', async 
   await app.press('Yes')
   await app.sees('Game update started')
   await expect.poll(() => dayz.hasTitleUpdate).toBe(false)
+})
+
+test('an operator looks at a server from outside, and at its raw record without secrets', async ({
+  app,
+  agent,
+  outside,
+}) => {
+  const dayz = agent.addServer({ state: 'server.running' })
+  const path = `/api/v1/query/${agent.host.publicAddress}/${dayz.record.process!.ports!.query}`
+  outside.replies[`GET ${path}`] = {
+    body: { status: 0, result: { name: 'As seen', players: 3, maxPlayers: 60 } },
+  }
+  await app.openServer(dayz.id)
+  await app.press('Operations')
+  await app.press('Query DZSALauncher')
+  await app.sees('As seen')
+  await app.sees('3 / 60')
+  const request = outside.requests.find(request => request.path === path)
+  expect(request?.headers['user-agent']).toBe('Torvex Velmora Manager')
+  await app.press('Close Modal')
+
+  await callStore(app, 'torvex-velmora-manager', 'setDebugModeStatus', true)
+  await app.press('Raw Record')
+  await app.sees(/"rcon_password": "\*+"/)
+  expect(await app.page.getByText('simulated-rcon').count()).toBe(0)
 })
 
 test('a lost answer leaves the server on screen', async ({ app, agent }) => {
