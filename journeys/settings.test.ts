@@ -158,8 +158,7 @@ describe('with an account service', () => {
   test.override('outside', async ({}, { onCleanup }) => {
     const outside = await new OutsideServices().start()
     outside.accountService = await new AccountService().start()
-    onCleanup(() => outside.stop())
-    onCleanup(() => outside.accountService!.stop())
+    onCleanup(() => Promise.all([outside.stop(), outside.accountService!.stop()]))
     return outside
   })
 
