@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, request as httpRequest, type ServerResponse } from 'node:http'
 import { request as httpsRequest } from 'node:https'
-import { type AddressInfo, connect } from 'node:net'
+import { type AddressInfo, connect, isIP } from 'node:net'
 import { extname, join, normalize } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { connect as connectTls } from 'node:tls'
@@ -112,7 +112,9 @@ function relayRequest(target: Target | undefined, request: IncomingMessage, resp
 function relaySocket(target: Target | undefined, request: IncomingMessage, page: Duplex, head: Buffer) {
   if (!target) return void page.end('HTTP/1.1 400 Bad Request\r\n\r\n')
   const { host, port, path, isTls, name } = target
-  const agent = isTls ? connectTls({ host, port, servername: host }) : connect({ host, port })
+  const agent = isTls
+    ? connectTls({ host, port, servername: isIP(host) ? undefined : host })
+    : connect({ host, port })
   const { origin: _origin, cookie: _cookie, ...headers } = request.headers
 
   agent.once(isTls ? 'secureConnect' : 'connect', () => {
