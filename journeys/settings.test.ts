@@ -158,7 +158,10 @@ describe('with an account service', () => {
   test.override('outside', async ({}, { onCleanup }) => {
     const outside = await new OutsideServices().start()
     outside.accountService = await new AccountService().start()
-    onCleanup(() => Promise.all([outside.stop(), outside.accountService!.stop()]))
+    onCleanup(async () => {
+      await outside.stop()
+      await outside.accountService!.stop()
+    })
     return outside
   })
 
