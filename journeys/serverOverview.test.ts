@@ -50,3 +50,27 @@ describe('an operator who may only look', () => {
     await app.missesText('Avg. startup') // this agent doesn't measure it
   })
 })
+
+describe('a host that captures the consoles of its servers', () => {
+  test.override('agentOptions', { os: 'windows' })
+
+  test('shows them live, or from the log file if the operator prefers that', async ({ app, agent }) => {
+    agent.titles.features.dayz_pc = { ServerStreamingType: 3 }
+    const captured = {
+      state: 'server.running',
+      record: {
+        process: { streaming: { enabled: true } },
+        internal_state: { stravik_available: true, stravik_running: true },
+      },
+    } as const
+    const [one, other] = [agent.addServer(captured), agent.addServer(captured)]
+    await app.openServer(one.id)
+    await app.page.getByTitle('Open in a window').waitFor()
+    await app.press('Log file')
+    await app.openServer(other.id)
+    await app.page.getByRole('tab', { name: 'Log file', selected: true }).waitFor()
+    expect(await app.page.getByTitle('Open in a window').count()).toBe(0)
+    other.kill()
+    await app.page.getByRole('tab', { name: 'Log file' }).waitFor({ state: 'detached' })
+  })
+})
