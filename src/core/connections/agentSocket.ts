@@ -25,6 +25,8 @@ export function wireAgentSocket(socket: WebSocket, record: AgentConnection, bus:
   record.websocket?.close() // two attempts may meet, such as the operator's and the one after a lost connection
   record.websocket = socket
   record.isConnecting = true
+  record.isConnected = false
+  record.isAuthenticated = false
 
   socket.addEventListener('open', () => {
     if (!isCurrent()) {
@@ -33,7 +35,6 @@ export function wireAgentSocket(socket: WebSocket, record: AgentConnection, bus:
     }
     hasOpened = true
     record.isConnected = true
-    record.isAuthenticated = false
     record.availability = 'connected'
     bus.emit('connected', agentLabel)
     void signIn(record, socket)

@@ -391,6 +391,14 @@ it('holds one connection at a time in browser mode', async () => {
   expect(lost).toEqual([])
   expect(storage.get('websocketConnections')).not.toContain(agent.credentials.password)
 
+  let answer = (_: Response) => {}
+  vi.stubGlobal('fetch', () => new Promise<Response>(resolve => (answer = resolve)))
+  const late = connectAgent('First', { preflight: true })
+  await connect(agent, 'Second') // the operator has gone back before the first one answers
+  answer(new Response('', { status: 400 }))
+  expect(await late).toBe(false)
+  expect(getConnection('Second')!.isConnected).toBe(true)
+
   agent.hangUp()
   await vi.waitUntil(() => lost.length > 0)
   reconnect('Second')

@@ -123,8 +123,8 @@ export async function connectAgent(agentLabel: string, { preflight = false } = {
   try {
     if (preflight) {
       const { ok, reason } = await probeAgentCredentials(statusURL, username, password)
-      if (getConnection(agentLabel) !== record) return false // removed meanwhile
-      if (record.isConnecting) return true // and so is a lost connection that was opened again
+      // Meanwhile the agent may have been let go of or removed, or its lost connection opened again.
+      if (record.isConnecting || record.availability !== 'connecting') return record.isConnecting
       record.authProbeFailed = reason === 'session_rejected' || reason === 'temporarily_blocked'
       if (!ok) {
         record.availability = 'error'

@@ -1,7 +1,7 @@
 import type { AgentStatusDocument } from '@/core/protocol/session'
 import { buildAgentHttpUrl } from './addresses'
 import { lookUpAddress, lookUpIpData } from './hostFacts'
-import { getConnection, type AgentConnection, type ReachabilityReason } from './registry'
+import { getConnection, isInUse, type ReachabilityReason } from './registry'
 
 export interface StatusProbeResult {
   ok: boolean
@@ -88,6 +88,7 @@ export async function checkAgentAvailability(agentLabel: string): Promise<boolea
     return false
   }
 
+  // A connection that comes about meanwhile knows better than the check how the agent is.
   if (!isInUse(record)) record.availability = 'checking'
   const { ok, reason, payload } = await probeAgentStatus(record.statusURL)
   record.agentStatus = payload
@@ -108,7 +109,3 @@ export async function checkAgentAvailability(agentLabel: string): Promise<boolea
   if (!isInUse(record)) record.availability = 'available'
   return true
 }
-
-/** A connection that has come about meanwhile knows better than a check how the agent is. */
-const isInUse = ({ isConnecting, isConnected, availability }: AgentConnection) =>
-  isConnecting || isConnected || availability === 'connecting'

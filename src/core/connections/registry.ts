@@ -87,6 +87,10 @@ export function resolveConnection(agent?: string | null): AgentConnection | unde
   return label ? getConnection(label) : undefined
 }
 
+/** True from the first step towards a connection until it is closed. */
+export const isInUse = ({ isConnecting, availability }: AgentConnection) =>
+  isConnecting || availability === 'connecting'
+
 type NewConnection = Pick<AgentConnection, 'name'> & Partial<AgentConnection>
 
 /** A connection that has done nothing yet. */

@@ -1,4 +1,4 @@
-import { websocketStore, type AgentConnection } from './registry'
+import { isInUse, websocketStore, type AgentConnection } from './registry'
 
 /**
  * Lets go of an agent. Nobody listens to its socket any more, so it isn't connected again by itself; it stays in the
@@ -18,6 +18,6 @@ export function leaveSocket(record: AgentConnection) {
 /** Browser mode keeps one agent connected at a time: this one. */
 export function releaseOtherConnections(agentLabel: string) {
   for (const record of websocketStore.connections.values()) {
-    if (record.name !== agentLabel && record.isConnecting) leaveSocket(record)
+    if (record.name !== agentLabel && isInUse(record)) leaveSocket(record)
   }
 }

@@ -1,13 +1,9 @@
-import {
-  isNavigationFailure,
-  NavigationFailureType,
-  type NavigationGuardReturn,
-  type RouteLocationNormalized,
-} from 'vue-router'
+import type { NavigationGuardReturn, RouteLocationNormalized } from 'vue-router'
 import { isBrowserMode } from '../browserMode'
 import { connectAgent, waitUntilReady } from '../connections/openConnection'
 import { checkAgentAvailability } from '../connections/probes'
-import { getConnection } from '../connections/registry'
+import { getConnection, isInUse } from '../connections/registry'
+import { releaseOtherConnections } from '../connections/release'
 import { restoreConnections } from '../connections/upkeep'
 import { useFeatureFlagsStore } from '../stores/featureFlags'
 import { useManagerStore } from '../stores/manager'
@@ -61,12 +57,12 @@ export async function pinLockGuard(): Promise<NavigationGuardReturn> {
 export async function agentReadyGuard(to: Route, from: Route): Promise<NavigationGuardReturn> {
   if (!pauseTour(to, from)) return false
 
-  const agent = agentInUse(to)
-  if (!agent) return
+  const agent = to.params.label
+  if (typeof agent !== 'string' || !agent || to.name === 'agent_update') return
 
+  if (!getConnection(agent)) await restoreConnections() // the page may have been opened at this very address
   void useManagerStore().setAgent(agent)
   console.log(`[ROUTER] Waiting for agent "${agent}" to become ready...`)
-  if (!getConnection(agent)) await restoreConnections() // the page may have been opened at this very address
   if (isBrowserMode() && !(await openInBrowserMode(agent))) return HOME
   try {
     await waitUntilReady(agent)
@@ -77,23 +73,15 @@ export async function agentReadyGuard(to: Route, from: Route): Promise<Navigatio
   }
 }
 
-/** The agent that a screen works with. An agent that can't be reached is changed all the same. */
-const agentInUse = ({ name, params }: Route) =>
-  name !== 'agent_update' && typeof params.label === 'string' ? params.label : ''
-
-/** A navigation makes its agent the current one before it ends; when it leads nowhere, that is the one in view again. */
-export function keepAgentInView(_to: Route, from: Route, failure: unknown) {
-  if (!failure || isNavigationFailure(failure, NavigationFailureType.cancelled)) return // the newer one decides
-  const manager = useManagerStore()
-  const agent = agentInUse(from)
-  if (agent && agent !== manager.agent) void manager.setAgent(agent)
-}
-
 /** Without a host only one agent is connected at a time: the one whose screen is opened. */
 async function openInBrowserMode(agent: string) {
   const connection = getConnection(agent)
-  if (connection?.isConnected || connection?.isConnecting) return true
+  if (connection && isInUse(connection)) {
+    releaseOtherConnections(agent) // one that is still being opened would take its place
+    return true
+  }
   if (connection?.availability !== 'available' && !(await checkAgentAvailability(agent))) return false
+  if (useManagerStore().agent !== agent) return false // the operator has gone on to another one
   return connectAgent(agent, { preflight: true })
 }
 

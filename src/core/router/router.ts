@@ -1,11 +1,5 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
-import {
-  agentReadyGuard,
-  keepAgentInView,
-  pinLockGuard,
-  regionSetupGuard,
-  resolveRouteMetaGuard,
-} from './guards'
+import { agentReadyGuard, pinLockGuard, regionSetupGuard, resolveRouteMetaGuard } from './guards'
 import { routes } from './routes'
 import { resumeTourHook } from './tourNavigation'
 
@@ -17,9 +11,4 @@ router.beforeEach(pinLockGuard)
 router.beforeEach(agentReadyGuard)
 router.beforeResolve(resolveRouteMetaGuard)
 router.afterEach(resumeTourHook)
-router.afterEach(keepAgentInView)
-// A screen that can't be loaded.
-router.onError((cause, to, from) => {
-  resumeTourHook(to, from)
-  keepAgentInView(to, from, cause)
-})
+router.onError((_cause, to, from) => resumeTourHook(to, from)) // a screen that can't be loaded
