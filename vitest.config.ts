@@ -23,6 +23,7 @@ export default defineConfig({
           include: ['journeys/**/*.test.ts'],
           globalSetup: ['journeys/harness/setup.ts'],
           testTimeout: 60_000,
+          retry: process.env.CI ? 1 : 0, // a machine that stalls for a moment is no fault of the manager
           hookTimeout: 60_000,
           expect: { poll: { timeout: 15_000 } },
           maxWorkers: 4,

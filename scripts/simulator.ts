@@ -1,8 +1,9 @@
 // A simulated agent to add to a manager that is already running: npm run simulator [-- port]
 import { startAgent } from '../simulator/agent/agent'
+import { chosenPort } from './port'
 
 const agent = await startAgent({
-  port: Number(process.argv[2] ?? 8090),
+  port: chosenPort('simulator', 8090),
   figuresEveryMs: 2_000,
   pace: { startingMs: 4_000, stoppingMs: 2_000, restartPauseMs: 3_000, workMs: 3_000 },
 })
