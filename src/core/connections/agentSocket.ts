@@ -7,12 +7,17 @@ import { healthOf, signIn, systemInfoOf } from './handshake'
 import { probeAgentStatus } from './probes'
 import { getConnection, websocketStore, type AgentConnection } from './registry'
 import { answerRequest } from './requests'
+import { canSignInWith } from './signInFault'
 import { forgetRefusedSignIns, noteRefusedSignIn, signInDelayMs } from './signInPatience'
 import { wsBus, type EventBus } from './wsBus'
 
 /** The agent takes its sign-in from the list of subprotocols. */
-export const createAgentSocket = (url: string, username: string, password: string) =>
-  new WebSocket(buildAgentSocketUrl(url), ['SMP1.0', username, password])
+export function createAgentSocket(url: string, username: string, password: string) {
+  // The browser would refuse it too, but in words that quote the password and end in logs.
+  if (!canSignInWith(username, password))
+    throw new Error("This user name or password can't be sent to an agent")
+  return new WebSocket(buildAgentSocketUrl(url), ['SMP1.0', username, password])
+}
 
 /**
  * Makes a socket the connection's own and follows its life. An earlier socket ends, and what it still says is ignored.

@@ -243,7 +243,9 @@ it('ends the socket before and ignores what it still says', async () => {
 
 it('forgets a new agent whose connection could not be made, and keeps a known one', async () => {
   const agent = await start()
-  await expect(openAgentConnection(wsBus, 'Alpha', agent.url, 'root', 'two words')).rejects.toThrow()
+  await expect(openAgentConnection(wsBus, 'Alpha', agent.url, 'root', 'two words')).rejects.toThrow(
+    "can't be sent",
+  )
   expect(getConnection('Alpha')).toBeUndefined()
   expect(saved).toEqual([])
 
