@@ -1,0 +1,123 @@
+import { describe } from 'vitest'
+import type { App } from './harness/app'
+import { expect, test } from './harness/test'
+
+/** The lines of the console that are in view. */
+const shownLines = (app: App) =>
+  app.page.locator('.console').filter({ visible: true }).locator('> div > span').allTextContents()
+
+test('an operator follows what a server prints, across a log rotation and a restart', async ({
+  app,
+  agent,
+}) => {
+  const file = 'server_console.out'
+  const dayz = agent.addServer({ state: 'server.running', files: { [file]: 'ready\nready\nPlayer "Mü' } })
+  await app.openServer(dayz.id)
+  await app.press('Start Streaming')
+  await app.sees('Player "Mü')
+  dayz.files.append(file, 'ller" is connected\n')
+  await app.sees('Player "Müller" is connected')
+  expect(await shownLines(app)).toEqual(['ready', 'ready', 'Player "Müller" is connected'])
+
+  dayz.files.write(file, 'a new log\n')
+  await app.sees('a new log')
+  expect(await shownLines(app)).toHaveLength(4)
+
+  dayz.files.append(file, Array.from({ length: 100 }, (_, line) => `line ${line}\n`).join(''))
+  await app.sees('line 99') // the end stays in view
+  dayz.kill()
+  await app.sees('Waiting for server...')
+  dayz.files.write(file, 'next run\n')
+  dayz.setState('server.running')
+  await app.sees('next run')
+  expect(await shownLines(app)).toEqual(['next run'])
+})
+
+describe('on a Windows host', () => {
+  test.override('agentOptions', { os: 'windows' })
+
+  test('a Rust server shows its newest log, once there is one', async ({ app, agent }) => {
+    const rust = agent.addServer({ title: 'rust_pc', state: 'server.running', files: { 'logs/old.txt': '' } })
+    await app.openServer(rust.id)
+    agent.refuse('server_filetree', 'file-error')
+    await app.press('Start Streaming')
+    await app.sees('Request failed. Retry 1/5 in 1s...')
+    agent.stopTricks()
+    rust.files.write('logs/VelmoraRustLogfile-2024-05-02T09-15-00.log', 'the newest\n')
+    rust.files.write('logs/VelmoraRustLogfile-2024-05-01T10-00-00.log', 'older\n')
+    await app.sees('the newest')
+  })
+})
+
+describe('on a host that captures the windows of its servers', () => {
+  test.override('agentOptions', { os: 'windows' })
+
+  test('an operator sees a server live and presses into its window', async ({ app, agent }) => {
+    agent.titles.features.dayz_pc = { ServerStreamingType: 3 }
+    const dayz = agent.addServer({
+      state: 'server.running',
+      record: {
+        process: { streaming: { enabled: true } },
+        internal_state: { stravik_available: true, stravik_running: true },
+      },
+    })
+    await app.openServer(dayz.id)
+    await app.press('Start live console')
+    await app.sees('Waiting for first frame...')
+    dayz.stream(await drawFrame(app, 'darkgreen'))
+    const picture = app.page.locator('img[src^="blob:"]')
+    const first = await picture.getAttribute('src')
+    dayz.stream(await drawFrame(app, 'darkblue'))
+    await expect.poll(() => picture.getAttribute('src')).not.toBe(first)
+    expect(await canLoad(app, first!)).toBe(false)
+
+    // The picture is shown whole, with margins at its left and right.
+    const box = (await picture.boundingBox())!
+    const width = (box.height * 640) / 360
+    const left = box.x + (box.width - width) / 2
+    const { mouse } = app.page
+    await mouse.click(left - 5, box.y + 50)
+    await mouse.move(left + width / 4, box.y + box.height / 2)
+    await mouse.down()
+    await mouse.move(left - 50, box.y)
+    await mouse.up()
+    await mouse.move(left + width / 2, box.y + box.height / 2)
+    await mouse.wheel(0, 100)
+    const near = (share: number) => expect.closeTo(share, 2)
+    await expect
+      .poll(() => dayz.streamInput)
+      .toEqual([
+        { t: 'mouse', a: 'down', b: 1, x: near(0.25), y: near(0.5) },
+        { t: 'mouse', a: 'up', b: 1, x: near(0.25), y: near(0.5) },
+        { t: 'wheel', d: -1, x: near(0.5), y: near(0.5) },
+      ])
+
+    await app.press('Open in a window')
+    await app.page.keyboard.press('Escape')
+    await app.page.getByRole('dialog').waitFor({ state: 'detached' })
+    await app.page.getByRole('button', { name: 'Stop', exact: true }).last().click() // the first stops the server
+    await app.sees('Start live console')
+    await agent.received('server_stream_cancel')
+  })
+})
+
+async function drawFrame(app: App, colour: string): Promise<Buffer> {
+  const url = await app.page.evaluate(colour => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 360 })
+    const brush = canvas.getContext('2d')!
+    brush.fillStyle = colour
+    brush.fillRect(0, 0, 640, 360)
+    return canvas.toDataURL('image/jpeg')
+  }, colour)
+  return Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')
+}
+
+const canLoad = (app: App, address: string) =>
+  app.page.evaluate(async address => {
+    const picture = new Image()
+    picture.src = address
+    return picture.decode().then(
+      () => true,
+      () => false,
+    )
+  }, address)

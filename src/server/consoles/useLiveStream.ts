@@ -1,0 +1,103 @@
+import { onScopeDispose, reactive, readonly, shallowRef } from 'vue'
+import { askAgent } from '@/core/askAgent'
+import { getConnection } from '@/core/connections/registry'
+import { translate } from '@/core/texts/texts'
+
+const MAX_LINES = 5_000
+const ANSWER_MS = 20_000
+const CANCEL_MS = 5_000
+
+/** A press, a release or a turn of the wheel, with the place in the picture as shares of its size. */
+export type PointerInput =
+  | { t: 'mouse'; a: 'down' | 'up'; b: 1; x: number; y: number }
+  | { t: 'wheel'; d: 1 | -1; x: number; y: number }
+
+/**
+ * A game's console as the agent captures it: lines of text or pictures of its window. They come over a connection of
+ * their own, which a token opens.
+ */
+export function useLiveStream(agent: string, server: string) {
+  const status = shallowRef<'idle' | 'connecting' | 'live' | 'error'>('idle')
+  const failure = shallowRef('')
+  const lines = shallowRef<readonly string[]>([])
+  /** A local address; the last one is released with every new picture. */
+  const frame = shallowRef<string>()
+  /** A token was asked for, and no answer has come. */
+  const isAsking = shallowRef(false)
+  let socket: WebSocket | undefined
+  let isWanted = false
+
+  const cancel = () => askAgent(agent, 'server_stream_cancel', { server }, CANCEL_MS)
+
+  async function start() {
+    if (isAsking.value) return
+    isAsking.value = isWanted = true
+    status.value = 'connecting'
+    lines.value = []
+    const reply = await askAgent(agent, 'server_stream', { server }, ANSWER_MS)
+    isAsking.value = false
+    if (!isWanted) return void cancel() // stopped meanwhile
+
+    const token = reply.status === 'ok' ? reply.parameters?.token : undefined
+    if (!token) {
+      const { details = '', error = '' } = reply.status === 'ok' ? {} : reply
+      return fail(details || error || translate('stravikStream.errorUnknown'))
+    }
+    try {
+      connect(token)
+    } catch (cause) {
+      fail((cause as Error).message)
+      void cancel()
+    }
+  }
+
+  function connect(token: string) {
+    const url = new URL(getConnection(agent)?.connectionString ?? '')
+    url.pathname = '/stream'
+    const opened = new WebSocket(url, ['SMP1.0', token])
+    socket = opened
+    const whileCurrent =
+      <Event>(take: (event: Event) => void) =>
+      (event: Event) => {
+        if (socket === opened) take(event)
+      }
+    opened.onopen = whileCurrent(() => (status.value = 'live'))
+    opened.onmessage = whileCurrent(({ data }: MessageEvent<string | Blob>) => {
+      if (typeof data === 'string') lines.value = [...lines.value, data].slice(-MAX_LINES)
+      else showFrame(new Blob([data], { type: 'image/jpeg' }))
+    })
+    opened.onclose = whileCurrent(({ code }: CloseEvent) => {
+      socket = undefined
+      fail(translate('stravikStream.closed', { code }))
+    })
+  }
+
+  function fail(text: string) {
+    status.value = 'error'
+    failure.value = text
+  }
+
+  function showFrame(picture?: Blob) {
+    if (frame.value) URL.revokeObjectURL(frame.value)
+    frame.value = picture && URL.createObjectURL(picture)
+  }
+
+  function send(input: PointerInput) {
+    if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(input))
+  }
+
+  async function stop() {
+    const opened = socket
+    socket = undefined
+    isWanted = false
+    status.value = 'idle'
+    lines.value = []
+    showFrame()
+    await cancel()
+    opened?.close(1000)
+  }
+
+  onScopeDispose(stop)
+
+  return { stream: readonly(reactive({ status, failure, lines, frame, isAsking })), start, stop, send }
+}
