@@ -72,26 +72,34 @@ export function createAuthClient({ config, tokens, log }: SignInContext) {
     const current = await tokens.getTokens()
     if (!current) throw new Error('Not authenticated')
     log('userinfo redirect request')
-    const response = await fetchWithToken(target.href, current)
-    log('userinfo redirect response', { status: response.status })
-    return response
+    return fetchWithToken(target.href, current)
+  }
+
+  async function readUserInfo(response: Response, step: string): Promise<AccountUserInfo> {
+    const text = await response.text()
+    const account = parseJson(text)
+    const reply = describeReply(response, account ?? text)
+    log(`${step} response`, reply)
+    if (!response.ok) {
+      log(`${step} failed`, { status: reply.status, body: reply.body })
+      throw new Error(`UserInfo failed: ${response.status}`)
+    }
+    if (account === null || typeof account !== 'object')
+      throw new Error('UserInfo failed: the reply is no JSON')
+    return account as AccountUserInfo
   }
 
   return {
     fetchWithAuth,
 
     async getUserInfo(): Promise<AccountUserInfo> {
-      let response = await fetchWithAuth(USER_INFO_PATH)
-      const location = response.headers.get('Location')
-      if (response.status >= 300 && response.status < 400 && location) {
-        response = await followUserInfoRedirect(location)
-      }
-      const text = await response.text()
-      const body = parseJson(text)
-      log('userinfo response', describeReply(response, body ?? text))
-      if (!response.ok) throw new Error(`UserInfo failed: ${response.status}`)
-      if (body === null || typeof body !== 'object') throw new Error('UserInfo failed: the reply is no JSON')
-      return body as AccountUserInfo
+      const response = await fetchWithAuth(USER_INFO_PATH)
+      const isRedirect = response.status >= 300 && response.status < 400
+      const location = isRedirect && response.headers.get('Location')
+      if (!location) return readUserInfo(response, 'userinfo')
+
+      log('userinfo response', describeReply(response, await response.text()))
+      return readUserInfo(await followUserInfoRedirect(location), 'userinfo redirect')
     },
   }
 }

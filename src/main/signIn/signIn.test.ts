@@ -75,7 +75,12 @@ describe('signing in', () => {
       await manager.start()
       const opened = log.mock.calls.findLast(([step]) => step === 'open authorize url')?.[1]
       const callback = opened.parameters.redirect_uri
-      expect((await fetch(new URL('/favicon.ico', callback))).status).toBe(404)
+      // What a web page in the same browser may try: other paths, and the right one as a part of itself.
+      const { origin } = new URL(callback)
+      expect((await fetch(`${origin}/favicon.ico`)).status).toBe(404)
+      expect((await fetch(`${origin}//`)).status).toBe(404)
+      const asImage = { headers: { 'Sec-Fetch-Dest': 'image' } }
+      expect((await fetch(`${callback}?error=no`, asImage)).status).toBe(404)
       expect(await (await fetch(callback + query)).text()).toContain('Authorization complete.')
       await lastStatus()
       return sendStatus.mock.lastCall?.[0].message
@@ -148,6 +153,13 @@ it('signs out here also when the service cannot be told', async () => {
   expect(await manager.hasTokens()).toBe(false)
   expect(sendTokensChanged).toHaveBeenLastCalledWith({ hasTokens: false })
   await service.start()
+})
+
+it('signs out also while the keyring is locked', async () => {
+  const secrets = memoryKeyring()
+  await signIn(secrets)
+  await startManager({ secrets: noKeyring }).signOut()
+  expect(await startManager({ secrets }).hasTokens()).toBe(false)
 })
 
 it('stores tokens encrypted, or where no keyring runs for the own account only', async () => {

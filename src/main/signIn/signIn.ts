@@ -15,12 +15,7 @@ export function createSignIn(context: SignInContext) {
       return
     }
     const form = { token: stored.refreshToken, token_type_hint: 'refresh_token' }
-    try {
-      await postForm(config, 'revoke', form, log, 'revoke')
-    } finally {
-      await tokens.clearTokens()
-      log('tokens cleared')
-    }
+    await postForm(config, 'revoke', form, log, 'revoke')
   }
 
   return {
@@ -34,6 +29,8 @@ export function createSignIn(context: SignInContext) {
       try {
         await revokeTokens()
       } finally {
+        await tokens.clearTokens() // also those that can't be decrypted now
+        log('tokens cleared')
         sendTokensChanged({ hasTokens: false })
       }
     },

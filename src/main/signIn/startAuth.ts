@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { createServer } from 'node:http'
+import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { OAuthFlowStatus } from '@/bridge/channels'
 import type { AccountService } from '../addresses'
@@ -76,25 +76,33 @@ export async function startOAuthFlow(context: SignInContext, authSessions: Map<s
 function listenForCallback(context: SignInContext, authSessions: Map<string, AuthSession>) {
   const { log } = context
   return new Promise<string>((resolve, reject) => {
+    let redirectUri = ''
     const listener = createServer((request, response) => {
-      const address = new URL(request.url ?? '/', redirectUri())
-      if (address.pathname !== '/callback') {
+      response.setHeader('Connection', 'close')
+      if (!isReturn(request)) {
         response.writeHead(404).end()
         return
       }
-      response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', Connection: 'close' })
-      response.end(completionPage)
+      response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(completionPage)
       listener.close()
 
+      const address = new URL(request.url!, redirectUri)
       log('callback received', describeAddress(address.href))
       handleOAuthCallback(address, context, authSessions).catch(cause =>
         log('callback handler threw', (cause as Error).message),
       )
     })
-    const redirectUri = () => `http://127.0.0.1:${(listener.address() as AddressInfo).port}/callback`
-
     listener.on('error', reject)
-    listener.listen(0, '127.0.0.1', () => resolve(redirectUri()))
+    listener.listen(0, '127.0.0.1', () => {
+      redirectUri = `http://127.0.0.1:${(listener.address() as AddressInfo).port}/callback`
+      resolve(redirectUri)
+    })
     listener.unref() // a browser that never returns doesn't keep the manager from ending
   })
+}
+
+/** Any web page can send requests here behind the operator's back; only going to the address counts as a return. */
+function isReturn({ url = '', headers }: IncomingMessage) {
+  const isVisit = (headers['sec-fetch-dest'] ?? 'document') === 'document'
+  return isVisit && /^\/callback(\?|$)/.test(url)
 }

@@ -2,9 +2,12 @@ import type { ShellWindow } from '../shell/shell'
 
 export type LogOAuthStep = (step: string, details?: unknown) => void
 
-/** Values that never reach a log, by the name they travel under. Whether they were there may be told. */
+/**
+ * Values that never reach a log, by the name they travel under; a redirection's location may hold any of them.
+ * Whether they were there may be told.
+ */
 const SECRET_NAMES =
-  /^(access_?token|refresh_?token|id_?token|token|code|code_?verifier|authorization|x-authorization|(set-)?cookie)$/i
+  /^(access_?token|refresh_?token|id_?token|token|code|code_?verifier|(x-)?authorization|(set-)?cookie|location)$/i
 
 /** Logs each step of signing in, here and in the page's console, where the operator can see it. */
 export function createStepLog(windows: () => ShellWindow[]): LogOAuthStep {
