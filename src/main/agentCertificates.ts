@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto'
-import { readFileSync } from 'node:fs'
 import { isIP } from 'node:net'
 import { connect } from 'node:tls'
-import { createQueue, isMissing, replaceFile } from './files'
+import { createQueue, readStored, replaceFile } from './files'
 
 const CHECK_TIMEOUT_MS = 10_000
 
@@ -18,7 +17,7 @@ export interface AgentCertificatesOptions {
   path: string
   authority: AgentAuthority
   /** Outside services need a certificate that everybody accepts. */
-  isOutsideService(host: string, port: number): boolean
+  isOutsideService(address: string): boolean
 }
 
 export type AgentCertificates = ReturnType<typeof createAgentCertificates>
@@ -30,18 +29,11 @@ export type AgentCertificates = ReturnType<typeof createAgentCertificates>
 export function createAgentCertificates({ path, authority, isOutsideService }: AgentCertificatesOptions) {
   const enqueue = createQueue()
 
-  function readKeys(): Record<string, string> {
-    try {
-      return JSON.parse(readFileSync(path, 'utf8'))
-    } catch (cause) {
-      if (isMissing(cause)) return {}
-      throw new Error(`The known keys of the agents can't be read from ${path}`, { cause })
-    }
-  }
+  const readKeys = async () => (await readStored(path, isKeys, '[Certificates]')) ?? {}
 
   /** True when the key is the known one, or the first. */
   async function isKnownKey(address: string, key: string) {
-    const keys = readKeys()
+    const keys = await readKeys()
     if (keys[address] === undefined)
       await replaceFile(path, JSON.stringify({ ...keys, [address]: key }, null, 2))
     else if (keys[address] !== key) {
@@ -56,28 +48,34 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
 
   return {
     async accept(host: string, port: number): Promise<boolean> {
-      if (isOutsideService(host, port)) return false
+      const address = addressOf(host, port)
+      if (isOutsideService(address)) return false
       const shown = await readCertificate(host, port, authority.certificates)
       if (authority.certificates) return shown.isFromAuthority
       // Several organisations would make a list of it.
       if (shown.issuer !== authority.organisation) return false
-      return enqueue(() => isKnownKey(addressOf(host, port), shown.key))
+      return enqueue(() => isKnownKey(address, shown.key))
     },
 
     /** Forgets the keys of addresses that no saved agent uses any more. */
     keepOnly: (agentUrls: string[]) =>
       enqueue(async () => {
         const used = new Set(agentUrls.filter(url => URL.canParse(url)).map(toAddress))
-        const keys = Object.entries(readKeys())
+        const keys = Object.entries(await readKeys())
         const kept = keys.filter(([address]) => used.has(address))
         if (kept.length < keys.length)
           await replaceFile(path, JSON.stringify(Object.fromEntries(kept), null, 2))
-      }),
+      }).catch(cause => console.warn('[Certificates] Unused keys stay:', cause)),
   }
 }
 
-function toAddress(agentUrl: string): string {
-  const { hostname, port } = new URL(agentUrl)
+function isKeys(content: unknown): content is Record<string, string> {
+  return content !== null && typeof content === 'object' && !Array.isArray(content)
+}
+
+/** Host and port of a URL, as the known keys are filed. */
+export function toAddress(url: string): string {
+  const { hostname, port } = new URL(url)
   return addressOf(hostname.replace(/^\[|\]$/g, ''), Number(port) || 443)
 }
 

@@ -47,17 +47,20 @@ it('reads plain passwords of older lists and encrypts them at the next change', 
   expect((await onDisk())[0].password).not.toBe('pass word')
 })
 
-it('keeps a password that the keyring cannot open now until a new one is set', async () => {
-  await createConnectionsFile(path, keyring).write([agent('a'), agent('b')])
-  const locked = createConnectionsFile(path, createStoredSecrets(noKeyring))
+it.each(['still locked', 'unlocked meanwhile'])(
+  'keeps a password that the keyring could not open until a new one is set (%s)',
+  async lock => {
+    const unlocked = createConnectionsFile(path, keyring)
+    const locked = createConnectionsFile(path, createStoredSecrets(noKeyring))
+    await unlocked.write([agent('a'), agent('b')])
 
-  const list = await locked.read()
-  expect(list.map(({ password }) => password)).toEqual(['', ''])
-  await locked.write([list[0]!, { ...list[1]!, password: 'new' }])
-
-  const unlocked = await createConnectionsFile(path, keyring).read()
-  expect(unlocked.map(({ password }) => password)).toEqual(['pass word', 'new'])
-})
+    const list = await locked.read()
+    expect(list.map(({ password }) => password)).toEqual(['', ''])
+    const file = lock === 'still locked' ? locked : unlocked
+    await file.write([list[0]!, { ...list[1]!, password: 'new' }])
+    expect((await unlocked.read()).map(({ password }) => password)).toEqual(['pass word', 'new'])
+  },
+)
 
 it('writes nothing over a list that cannot be read now', async () => {
   await mkdir(path) // reading a folder fails for every user, root too

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { open, rename, rm } from 'node:fs/promises'
+import { open, readFile, rename, rm } from 'node:fs/promises'
 import { isAbsolute, relative, resolve, sep } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 
 /**
  * Replaces a file as a whole: whoever reads it, also after a crash, finds the old text or the new one.
@@ -16,10 +17,55 @@ export async function replaceFile(path: string, text: string, mode = 0o600) {
     } finally {
       await file.close()
     }
-    await rename(temporary, path)
+    await moveOver(temporary, path)
   } catch (cause) {
     await rm(temporary, { force: true })
     throw cause
+  }
+}
+
+/** On Windows a file can't be replaced while a virus scanner or another manager is reading it. */
+async function moveOver(from: string, to: string) {
+  for (let triesLeft = process.platform === 'win32' ? 10 : 0; ; triesLeft--) {
+    try {
+      return await rename(from, to)
+    } catch (cause) {
+      if (!triesLeft) throw cause
+      await delay(50)
+    }
+  }
+}
+
+/**
+ * The content of a JSON file that is always replaced as a whole; null without one. Rejects when the file can't be read
+ * now, and then nothing may be written over it. A damaged file is kept under another name and counts as none.
+ */
+export async function readStored<T>(
+  path: string,
+  isIntact: (content: unknown) => content is T,
+  warning: string,
+): Promise<T | null> {
+  let text: string
+  try {
+    text = await readFile(path, 'utf8')
+  } catch (cause) {
+    if (isMissing(cause)) return null
+    throw cause
+  }
+  const content = parseJson(text)
+  if (isIntact(content)) return content
+
+  const aside = path.replace(/(\.json)?$/, `.damaged-${new Date().toISOString().replaceAll(':', '-')}.json`)
+  await rename(path, aside)
+  console.warn(warning, 'the file is damaged and was kept as', aside)
+  return null
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
   }
 }
 

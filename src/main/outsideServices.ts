@@ -2,6 +2,7 @@ import { ALLOWED_CONTENT_SOURCES, OPERATING_REGIONS } from '@/bridge/regions'
 // eslint-disable-next-line no-restricted-imports -- only the addresses, so that none of them passes for an agent
 import { outsideAddresses as pageAddresses } from '@/core/outsideAddresses'
 import type { Addresses } from './addresses'
+import { toAddress } from './agentCertificates'
 
 /** Tells whether a service that host or page contacts lies at this address, rather than an agent. */
 export function recogniseOutsideServices(addresses: Addresses) {
@@ -14,6 +15,6 @@ export function recogniseOutsideServices(addresses: Addresses) {
     addresses.account.apiBase,
     ...Object.values(pageAddresses),
   ]
-  const known = new Set(services.filter(url => URL.canParse(url)).map(url => new URL(url).host))
-  return (host: string, port: number) => known.has(new URL(`https://${host}:${port}`).host)
+  const known = new Set(services.filter(url => URL.canParse(url)).map(toAddress))
+  return (address: string) => known.has(address)
 }
