@@ -1,4 +1,5 @@
 import { describe } from 'vitest'
+import type { ServerOptions } from '../simulator/agent/server'
 import type { App } from './harness/app'
 import { expect, test } from './harness/test'
 
@@ -35,6 +36,32 @@ test('an operator follows what a server prints, across a log rotation and a rest
 
 describe('on a Windows host', () => {
   test.override('agentOptions', { os: 'windows' })
+
+  test('every game shows the log that it writes itself', async ({ app, agent }) => {
+    const games: ServerOptions[] = [
+      {
+        title: 'dayz_pc',
+        gameConfig: { logFile: 'server_console.log' },
+        files: { 'profiles/server_console.log': 'DayZ starts' },
+      },
+      {
+        title: 'arma_reforger_pc',
+        record: { process: { launch_params: ['-profile', '"C:\\srv\\deployments\\arma\\my profile"'] } },
+        files: {
+          'my profile/logs/logs_2024-05-01_10-00-00/console.log': 'An earlier run',
+          'my profile/logs/logs_2024-05-02_08-00-00/console.log': 'Reforger starts',
+        },
+        id: 'arma',
+      },
+      { title: 'valheim', files: { 'console.log': 'Valheim starts' } },
+    ]
+    const servers = games.map(game => agent.addServer({ state: 'server.running', ...game }))
+    for (const { id } of servers) {
+      await app.openServer(id)
+      await app.press('Start Streaming')
+      await app.sees(/^(DayZ|Reforger|Valheim) starts$/)
+    }
+  })
 
   test('a Rust server shows its newest log, once there is one', async ({ app, agent }) => {
     const rust = agent.addServer({ title: 'rust_pc', state: 'server.running', files: { 'logs/old.txt': '' } })
