@@ -80,7 +80,7 @@ describe('an agent with a label of any characters that waits to be opened', () =
     await app.press('Access')
     await expect.poll(() => app.page.url()).toContain(`#/agent/${encodeURIComponent(label)}`)
 
-    await app.open('/')
+    await app.page.reload() // after which it waits again
     await app.rowWith(label).press('Menu')
     await app.within(label).press('Settings')
     await app.sees(`Update Agent "${label}"`)

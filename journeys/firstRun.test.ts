@@ -71,6 +71,7 @@ describe('without the host', () => {
     outside,
   }) => {
     outside.replies['GET /'] = { body: { country: 'RU' } }
+    await app.sees('Get Started →')
     await app.page.reload()
     await app.press('Get Started →')
     await app.sees('Auto-detected')

@@ -1,4 +1,4 @@
-import type { NavigationGuardReturn, RouteLocationNormalized } from 'vue-router'
+import { START_LOCATION, type NavigationGuardReturn, type RouteLocationNormalized } from 'vue-router'
 import { isBrowserMode } from '../browserMode'
 import { connectAgent, waitUntilReady } from '../connections/openConnection'
 import { checkAgentAvailability } from '../connections/probes'
@@ -60,7 +60,11 @@ export async function agentReadyGuard(to: Route, from: Route): Promise<Navigatio
   const agent = to.params.label
   if (typeof agent !== 'string' || !agent || to.name === 'agent_update') return
 
-  if (!getConnection(agent)) await restoreConnections() // the page may have been opened at this very address
+  if (from === START_LOCATION) {
+    await restoreConnections() // the page was opened at this very address, before it knew any agent
+    // Nothing will connect an agent that waits for the operator.
+    if (!isBrowserMode() && getConnection(agent)?.autoConnect === false) return HOME
+  }
   void useManagerStore().setAgent(agent)
   console.log(`[ROUTER] Waiting for agent "${agent}" to become ready...`)
   if (isBrowserMode() && !(await openInBrowserMode(agent))) return HOME
