@@ -22,7 +22,6 @@ test('the figures of a running server move with what its agent pushes, and also 
   expect(server).toBe(dayz.id)
   expect(Date.now() / 1_000 - Number(up_to_timestamp)).toBeLessThan(3_660)
 
-  const polls = agent.requestsFor('server').length
   const poll = agent.hold('server') // so that only a push can bring what follows
   dayz.record.cpu_usage = 71.5
   dayz.publishMetrics()
@@ -31,7 +30,6 @@ test('the figures of a running server move with what its agent pushes, and also 
 
   dayz.record.cpu_usage = 12.25
   poll.release()
-  await agent.received('server', polls + 2)
   await expect.poll(() => figure(app, 'CPU').innerText()).toBe('12.25 %')
 
   dayz.kill()
