@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { limitSize, moveWidget, orderWidgets, sizeOf } from './arrangement'
+import { limitSize, moveWidget, orderWidgets, widgetSizes } from './arrangement'
 
 const widgets = [...'ABC'].map(id => ({ id }))
 const ids = (order: { id: string }[]) => order.map(({ id }) => id).join('')
@@ -33,10 +33,10 @@ it.each([
 })
 
 it.each([
-  [undefined, 3],
-  ['wide', 3],
-  [9, 4],
-  [2, 2],
-])('a stored width of %s stands for %d columns', (stored, size) => {
-  expect(sizeOf(stored, 3)).toBe(size)
+  ['the default widths of a Linux host', '3,1,1,1,1,1,1,4', {}, '3,1,1,1,1,1,1,3'],
+  ['stored widths, damaged ones aside', '3,1,1,4', { 0: 'wide', 1: 9, 2: 2, 3: 4 }, '3,4,2,4'],
+  ['no wide widget in a single column', '3,4', {}, '3,4'],
+])('draws %s', (_, defaults, stored, drawn) => {
+  const widgets = defaults.split(',').map((size, id) => ({ id: String(id), defaultSize: Number(size) }))
+  expect([...widgetSizes(widgets, stored).values()].join()).toBe(drawn)
 })

@@ -19,9 +19,28 @@ export function moveWidget<Widget extends Named>(order: readonly Widget[], id: s
   return order.toSpliced(from, 1).toSpliced(to, 0, order[from]!)
 }
 
-/** A whole number of columns, 1 to 4. */
-export const limitSize = (size: number) => Math.min(Math.max(Math.round(size), 1), 4)
+const COLUMNS = 4
 
-/** The stored width, unless there is none. */
-export const sizeOf = (stored: unknown, defaultSize: number) =>
-  typeof stored === 'number' && Number.isFinite(stored) ? limitSize(stored) : defaultSize
+/** A whole number of columns, 1 to 4. */
+export const limitSize = (size: number) => Math.min(Math.max(Math.round(size), 1), COLUMNS)
+
+/**
+ * The widths of widgets in their order, by id: the stored ones, else the defaults. A widget that nobody has sized takes
+ * the rest of its row rather than leave a gap there, unless that is a single column.
+ */
+export function widgetSizes(
+  widgets: readonly (Named & { defaultSize: number })[],
+  stored: Readonly<Record<string, unknown>>,
+) {
+  const sizes = new Map<string, number>()
+  let rest = COLUMNS
+  for (const { id, defaultSize } of widgets) {
+    const chosen = stored[id]
+    const isChosen = typeof chosen === 'number' && Number.isFinite(chosen)
+    const wanted = isChosen ? limitSize(chosen) : defaultSize
+    const size = !isChosen && wanted > rest && rest > 1 ? rest : wanted
+    sizes.set(id, size)
+    rest = (size > rest ? COLUMNS : rest) - size || COLUMNS
+  }
+  return sizes
+}

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { storedJson } from '@/core/storedJson'
-import { limitSize, moveWidget, orderWidgets, sizeOf } from './arrangement'
+import { limitSize, moveWidget, orderWidgets, widgetSizes } from './arrangement'
 import { availableComponents, type DashboardWidget } from './hostWidgets'
 
 export type AlertId = 'isp' | 'powerMode'
@@ -32,8 +32,11 @@ export function useDashboardLayout(agent: string, canBeRendered: (widget: Dashbo
 
   const isVisible = ({ id }: DashboardWidget) => componentVisibility.value[id] !== false
 
-  const getComponentSize = ({ id, defaultSize }: DashboardWidget) =>
-    sizeOf(componentSizes.value[id], defaultSize)
+  const orderedVisibleComponents = computed(() =>
+    orderedComponents.value.filter(widget => canBeRendered(widget) && isVisible(widget)),
+  )
+  const shownSizes = computed(() => widgetSizes(orderedVisibleComponents.value, componentSizes.value))
+  const getComponentSize = ({ id, defaultSize }: DashboardWidget) => shownSizes.value.get(id) ?? defaultSize
 
   function resizeComponent(widget: DashboardWidget, wanted: number) {
     const size = limitSize(wanted)
@@ -66,9 +69,7 @@ export function useDashboardLayout(agent: string, canBeRendered: (widget: Dashbo
   return {
     /** Whatever the host and the user allow, hidden or not. */
     offered: computed(() => availableComponents.filter(canBeRendered)),
-    orderedVisibleComponents: computed(() =>
-      orderedComponents.value.filter(widget => canBeRendered(widget) && isVisible(widget)),
-    ),
+    orderedVisibleComponents,
     alertAcknowledgments,
     isVisible,
     getComponentSize,
