@@ -70,6 +70,7 @@ describe('without the host', () => {
     app,
     outside,
   }) => {
+    await app.sees('Get Started →')
     outside.replies['GET /'] = { body: { country: 'RU' } }
     await app.sees('Get Started →')
     await app.page.reload()

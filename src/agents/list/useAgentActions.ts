@@ -8,6 +8,7 @@ import { removeConnection } from '@/core/connections/removal'
 import { notify } from '@/core/notifications/notificationService'
 import { useManagerStore } from '@/core/stores/manager'
 import { useI18n } from '@/core/texts/texts'
+import { useLatest } from '@/core/useLatest'
 import { titleOf } from './agentOrder'
 import { agentDiagnosisKey } from './diagnosis'
 
@@ -18,6 +19,7 @@ export function useAgentActions() {
   const manager = useManagerStore()
   /** Labels of the agents that are being connected anew. */
   const reconnecting = reactive(new Set<string>())
+  const open = useLatest()
 
   function diagnosisOf(connection: AgentConnection) {
     const key = agentDiagnosisKey(connection)
@@ -27,6 +29,7 @@ export function useAgentActions() {
   /** Opens the agent's screens, and a session first if there is none. */
   async function redirectToView(connection: AgentConnection) {
     const { name } = connection
+    const isWanted = open()
     if (connection.availability === 'available' && !connection.isConnected) {
       notify({ type: 'info', title: t('agents.notifications.connecting', { name }) })
       if (!(await connectAgent(name, { preflight: true }))) {
@@ -41,6 +44,7 @@ export function useAgentActions() {
         return notify({ type: 'error', title: t('agents.notifications.connection_timeout', { name }) })
       }
     }
+    if (!isWanted()) return // the operator has gone elsewhere meanwhile
     void manager.setAgent(name)
     await router.push({ name: 'agent_view', params: { label: name } })
   }

@@ -1,5 +1,7 @@
 import { effectScope, ref } from 'vue'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { newConnection, storeConnection } from '@/core/connections/registry'
+import { answerRequest } from '@/core/connections/requests'
 import { wsBus } from '@/core/connections/wsBus'
 import { useAgentConsole } from './useAgentConsole'
 
@@ -21,5 +23,22 @@ it('keeps the last 10,000 lines of the current agent, and forgets them for the n
   print('two', '12:00\tWARN\tdownloader\tDisk is full')
   print('two', 'a\tWARN\tb')
   expect(stdoutBuffer.value.map(({ logLevel }) => logLevel)).toEqual(['warn', null])
+  scope.stop()
+})
+
+it('keeps what an agent answers from the lines of the next one', async () => {
+  const scope = effectScope()
+  const agent = ref('one')
+  const { stdoutBuffer, sendTyped } = scope.run(() => useAgentConsole(agent))!
+  const send = vi.fn<(text: string) => void>()
+  const record = newConnection({ name: 'one', isConnected: true, websocket: { send } as never })
+  storeConnection(record)
+
+  const sending = sendTyped('{"action": "list_plugins"}')
+  agent.value = 'two'
+  print('two', 'ready')
+  answerRequest(record, { ...JSON.parse(send.mock.lastCall![0]), status: 'ok' })
+  expect(await sending).toBe(true)
+  expect(stdoutBuffer.value.map(({ message }) => message)).toEqual(['ready'])
   scope.stop()
 })

@@ -30,9 +30,10 @@ export function useAgentConsole(agent: Ref<string | undefined>) {
       return false
     }
     add({ channel: 'stdin', message: text })
+    const asked = agent.value ?? ''
     try {
-      const reply = await sendRequest(agent.value ?? '', request as AgentRequest)
-      add({ channel: 'response', message: writeExactJson(reply) })
+      const reply = await sendRequest(asked, request as AgentRequest)
+      if (agent.value === asked) add({ channel: 'response', message: writeExactJson(reply) })
       return true
     } catch {
       return false
