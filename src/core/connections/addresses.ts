@@ -1,5 +1,6 @@
 import { isBrowserMode } from '@/core/browserMode'
 import { outsideAddresses } from '@/core/outsideAddresses'
+import type { AgentConnection } from './registry'
 
 export type HostKind = 'ipv4' | 'ipv6' | 'hostname' | 'unknown'
 
@@ -46,6 +47,12 @@ export function classifyHost(host: string): HostKind {
 
 /** Addresses write an IPv6 host in square brackets; by itself it has none. */
 export const withoutBrackets = (host: string) => host.replace(/^\[/, '').replace(/\]$/, '')
+
+/** Where an agent is, as operators read it: host and port, else the saved address. */
+export function shownAddress({ hostname, ip_addr, port, connectionString }: AgentConnection) {
+  const host = hostname || (ip_addr?.includes(':') ? `[${ip_addr}]` : ip_addr)
+  return host && port ? `${host}:${port}` : connectionString
+}
 
 /** The root of an agent's HTTP side, which shares the port of its socket. */
 export const statusUrlOf = ({ scheme, host, port }: Extract<ParsedAgentUrl, { valid: true }>) =>
