@@ -18,20 +18,28 @@ interface Wish {
 const EDGE_PX = 8
 const opposite: Record<Side, Side> = { top: 'bottom', bottom: 'top', left: 'right', right: 'left' }
 
-/** Where something of a size goes beside its anchor: on the other side if only that one has room, never out of the window. */
+/**
+ * Where something of a size goes beside its anchor: on the other side if only that one has room, never out of the
+ * window. What doesn't fit to the right of its anchor's left edge ends with the right one.
+ */
 export function placeBeside(
   anchor: Box,
   size: { width: number; height: number },
   room: { width: number; height: number },
   { side, gap, align }: Wish,
 ) {
-  const shift = (edge: number, own: number) => (align === 'center' ? (edge - own) / 2 : 0)
+  function along(start: number, edge: number, own: number, whole: number) {
+    if (align === 'center') return start + (edge - own) / 2
+    return start + own > whole - EDGE_PX ? start + edge - own : start
+  }
+  const alignedLeft = along(anchor.left, anchor.width, size.width, room.width)
+  const alignedTop = along(anchor.top, anchor.height, size.height, room.height)
   const at = (to: Side) =>
     ({
-      top: { left: anchor.left + shift(anchor.width, size.width), top: anchor.top - gap - size.height },
-      bottom: { left: anchor.left + shift(anchor.width, size.width), top: anchor.top + anchor.height + gap },
-      left: { left: anchor.left - gap - size.width, top: anchor.top + shift(anchor.height, size.height) },
-      right: { left: anchor.left + anchor.width + gap, top: anchor.top + shift(anchor.height, size.height) },
+      top: { left: alignedLeft, top: anchor.top - gap - size.height },
+      bottom: { left: alignedLeft, top: anchor.top + anchor.height + gap },
+      left: { left: anchor.left - gap - size.width, top: alignedTop },
+      right: { left: anchor.left + anchor.width + gap, top: alignedTop },
     })[to]
 
   const fits = (to: Side) => {
