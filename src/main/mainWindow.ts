@@ -26,7 +26,9 @@ export function createMainWindow({ settings, isPackaged, isDevServer }: MainWind
     window.on('loaded', () => tell(window, 'main-process-message', new Date().toLocaleString()))
     window.on('focus', () => (isFocused = true))
     window.on('blur', () => (isFocused = false))
-    window.on('key', key => pressKey(window, key))
+    window.on('key', key =>
+      pressKey(window, key).catch(cause => console.warn(`[Shell] ${key} did nothing:`, cause)),
+    )
     window.on('closed', () => {
       current = undefined
       saveBounds(window)
@@ -34,15 +36,15 @@ export function createMainWindow({ settings, isPackaged, isDevServer }: MainWind
   }
 
   /** Keys reach the window only while it has the focus. */
-  function pressKey(window: ShellWindow, key: WindowKey) {
+  async function pressKey(window: ShellWindow, key: WindowKey) {
     if (!isPackaged) {
       if (key === 'F6') tell(window, 'toggle_debug', {})
       return
     }
     if (!devFunctionsEnabled) return
     if (key === 'F6') tell(window, 'toggle_debug', {})
-    else if (key === 'F5') void window.openDevTools()
-    else void window.reload()
+    else if (key === 'F5') await window.openDevTools()
+    else await window.reload()
   }
 
   function saveBounds(window: ShellWindow) {

@@ -19,7 +19,7 @@ export async function showNotification(
   }
   // The desktop may have notifications switched off; nobody waits for them.
   await window
-    .notify(notification, () => void window.focus())
+    .notify(notification, () => void window.focus().catch(() => {}))
     .catch(cause => console.warn('The desktop shows no notification:', cause))
   return { success: true, shown: true }
 }

@@ -12,9 +12,16 @@ export async function fetchJson(url: string, timeoutMs: number, headers?: Record
     await response.body?.cancel()
     throw new Error(`it answered with status ${response.status}`)
   } catch (cause) {
-    const { message, cause: reason } = cause as Error
-    throw new Error(`${new URL(url).host}: ${reason instanceof Error ? reason.message : message}`, { cause })
+    throw explainFailure(url, cause as Error)
   }
+}
+
+/** Says in one line why a service could not be asked. What `fetch` throws tells it only in its cause. */
+export function explainFailure(url: string | URL, cause: Error) {
+  const { host } = new URL(url)
+  const { code, message } = (cause.cause ?? cause) as NodeJS.ErrnoException
+  const isUnknown = code === 'ENOTFOUND' || code === 'EAI_AGAIN'
+  return new Error(isUnknown ? `${host} can't be found` : `${host}: ${message}`, { cause })
 }
 
 /** Waits for a task, but no longer than this; the task itself goes on. */

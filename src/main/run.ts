@@ -38,6 +38,15 @@ function useStandIn(url: string): Partial<ManagerOptions> {
   }
 }
 
+function readAuthority(path: string): string {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch (cause) {
+    console.error(`VELMORA_AGENT_CA names a file that can't be read: ${(cause as Error).message}`)
+    process.exit(1)
+  }
+}
+
 let manager: Manager | undefined
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   // A browser that is still starting ends by itself when its host goes.
@@ -56,7 +65,7 @@ try {
     ...(env.VELMORA_STAND_IN && useStandIn(env.VELMORA_STAND_IN)),
     agentAuthority: {
       organisation: env.VELMORA_AGENT_CA_ORGANISATION || 'Torvex Velmora',
-      certificates: env.VELMORA_AGENT_CA ? [readFileSync(env.VELMORA_AGENT_CA, 'utf8')] : undefined,
+      certificates: env.VELMORA_AGENT_CA ? [readAuthority(env.VELMORA_AGENT_CA)] : undefined,
     },
   })
   await manager.ended

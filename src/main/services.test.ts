@@ -36,7 +36,7 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-const window = { showSaveDialog: vi.fn(), notify: vi.fn(async () => {}), focus: vi.fn() }
+const window = { showSaveDialog: vi.fn(), notify: vi.fn(async () => {}), focus: vi.fn(async () => {}) }
 const from = window as unknown as ShellWindow
 let isFocused = true
 

@@ -135,12 +135,19 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
   const stop = () => (ending ??= end().finally(hasEnded))
 
   shell.on('open-url', url => openLink(url, openOutside))
-  shell.on('all-closed', stop)
-  shell.on('browser-gone', stop)
+  let wasClosed = false
+  shell.on('all-closed', () => {
+    wasClosed = true
+    void stop()
+  })
+  shell.on('browser-gone', () => {
+    console.error('The browser that shows the windows has ended.')
+    void stop()
+  })
 
   await prepared
   await mainWindow.open(shell).catch(cause => {
-    if (!ending) throw cause // otherwise the operator closed it before it had loaded
+    if (!wasClosed) throw cause // otherwise the operator closed it before it had loaded
   })
   return { shell, mainWindow: mainWindow.current, ended, stop }
 }

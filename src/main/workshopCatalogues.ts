@@ -42,7 +42,7 @@ export function createWorkshopCatalogues(
     if (known) return known
     console.log('Fetching mod list for', id)
     return fetchCatalogue(id, false).catch(cause => {
-      console.warn('Failed to retrieve mod list for', id, cause.message)
+      warnNotRetrieved(id, cause)
       return null
     })
   }
@@ -71,7 +71,7 @@ export function createWorkshopCatalogues(
         console.log('Refreshed mod list for', id)
         return entries
       } catch (cause) {
-        console.warn('Failed to retrieve mod list for', id, (cause as Error).message)
+        warnNotRetrieved(id, cause as Error)
         return []
       }
     },
@@ -93,9 +93,7 @@ export function createWorkshopCatalogues(
     async fill() {
       for (const id of MOD_LIST_GAMES) {
         if (cached.has(id)) continue
-        await fetchCatalogue(id, true).catch(cause =>
-          console.warn('Failed to retrieve mod list for', id, cause.message),
-        )
+        await fetchCatalogue(id, true).catch(cause => warnNotRetrieved(id, cause))
       }
     },
 
@@ -105,6 +103,10 @@ export function createWorkshopCatalogues(
       return () => clearInterval(timer)
     },
   }
+}
+
+function warnNotRetrieved(id: string, cause: Error) {
+  console.warn(`Failed to retrieve mod list for ${id}: ${cause.message}`)
 }
 
 function indexOf(catalogue: Catalogue) {

@@ -1,5 +1,15 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  readSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -64,8 +74,19 @@ export function hasDisplay(): boolean {
 function isSnap(program: string): boolean {
   const target = realpathSync(program)
   if (target.includes('/snap')) return true
-  const start = readFileSync(target).subarray(0, 4096).toString('latin1')
+  const start = readStart(target)
   return start.startsWith('#!') && start.includes('/snap/bin/')
+}
+
+/** Enough of a script; other programs have hundreds of megabytes. */
+function readStart(path: string): string {
+  const file = openSync(path, 'r')
+  try {
+    const start = Buffer.alloc(4096)
+    return start.toString('latin1', 0, readSync(file, start))
+  } finally {
+    closeSync(file)
+  }
 }
 
 const FLAGS = [
@@ -122,6 +143,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   if (!options.headless && !hasDisplay())
     throw new NoWindowsError('There is no display here to open windows on.')
 
+  if (options.browserPath && !existsSync(options.browserPath))
+    throw new NoWindowsError(`There is no browser at ${options.browserPath}.`)
   const programs = options.browserPath ? [options.browserPath] : findBrowsers()
   if (!programs.length) {
     throw new NoWindowsError('No browser found: install Chromium, Google Chrome, Brave or Microsoft Edge.')

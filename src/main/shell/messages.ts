@@ -75,7 +75,7 @@ export class PageMessages {
     try {
       await this.giveFile(path, use)
     } finally {
-      await rm(path, { force: true })
+      await remove(path)
     }
   }
 
@@ -90,7 +90,7 @@ export class PageMessages {
   private async dropFile(name: string) {
     const path = this.keptFiles.get(name)
     this.keptFiles.delete(name)
-    if (path) await rm(path, { force: true })
+    if (path) await remove(path)
   }
 
   private async writeTransfer(content: string | Uint8Array): Promise<string> {
@@ -151,6 +151,9 @@ export class PageMessages {
     return content
   }
 }
+
+/** A file that the browser still holds goes with its folder, when the shell quits. */
+const remove = (path: string) => rm(path, { force: true }).catch(() => {})
 
 /** The arguments of a call, written as script. */
 function toScript(...args: (string | boolean | undefined)[]): string {

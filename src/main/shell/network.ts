@@ -116,7 +116,9 @@ export async function controlNetwork(devtools: DevTools, options: NetworkOptions
     else if (paused.responseErrorReason) {
       handled = devtools.send('Fetch.continueRequest', { requestId: paused.requestId })
     } else handled = answerRequest(paused)
-    handled.catch(() => {}) // the page gave the request up meanwhile
+    handled
+      .catch(() => devtools.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' }))
+      .catch(() => {}) // the page gave the request up meanwhile
   })
 
   await devtools.send('Fetch.enable', {

@@ -25,7 +25,11 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
   const browser = await startBrowser(options)
   const { devtools } = browser
   const transferDir = join(browser.profileDir, 'transfer')
-  await rm(transferDir, { recursive: true, force: true }) // left behind by a run that was killed
+  const removeTransfers = () =>
+    rm(transferDir, { recursive: true, force: true, maxRetries: 5 }).catch(cause =>
+      console.warn('[Shell] Files on their way to the page stay:', cause),
+    )
+  await removeTransfers() // those of a run that was killed
 
   const origin = options.devServer
     ? new URL(options.devServer).origin
@@ -81,7 +85,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
     async quit() {
       isQuitting = true
       await browser.quit()
-      await rm(transferDir, { recursive: true, force: true })
+      await removeTransfers()
     },
   }
 }

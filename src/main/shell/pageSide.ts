@@ -163,6 +163,8 @@ function runInPage(binding: string, origins: string[], globals: object) {
   addEventListener('blur', () => reportWindow('blur'))
   addEventListener('resize', () => reportWindow('resize'))
   addEventListener('pagehide', () => reportWindow('leave'))
+  // On Windows a minimised window stands far outside of every display.
+  document.addEventListener('visibilitychange', () => reportWindow('move'))
   // No event tells that a window was moved; the pointer comes back into the page afterwards.
   addEventListener('pointerover', event => event.relatedTarget === null && reportWindow('move'))
 
@@ -191,7 +193,7 @@ function runInPage(binding: string, origins: string[], globals: object) {
 
   // The browser's own keys and menu
 
-  const browserKeys = /^(F3|F5|F7|F12)$/
+  const browserKeys = /^(F3|F5|F6|F7|F12)$/
   const browserLetters = /^[nthjpousrdewfgk]$/i
 
   addEventListener('keydown', event => {
@@ -200,8 +202,10 @@ function runInPage(binding: string, origins: string[], globals: object) {
     if (key === 'F5' || key === 'F6') report({ type: 'key', key })
     if (control && key.toLowerCase() === 'r') report({ type: 'key', key: 'Ctrl+R' })
 
+    const opensDevTools = control && event.shiftKey && /^[ic]$/i.test(key)
     const leavesPage = event.altKey && (key === 'ArrowLeft' || key === 'ArrowRight')
-    if (browserKeys.test(key) || (control && browserLetters.test(key)) || leavesPage) event.preventDefault()
+    const isBrowserKey = browserKeys.test(key) || (control && browserLetters.test(key))
+    if (isBrowserKey || opensDevTools || leavesPage) event.preventDefault()
   })
 
   // Only text needs the browser's menu: to copy, paste and correct it.

@@ -1,4 +1,4 @@
-import type { Browser } from './browser'
+import { NoWindowsError, type Browser } from './browser'
 import type { OpenOptions, ShellOptions, ShellWindow } from './shell'
 import { BrowserWindow, type WindowSurroundings } from './window'
 
@@ -102,7 +102,9 @@ export function createWindows({
       const address = `${startAddress}?window=${number}`
       const opened = new Promise<BrowserWindow>((appeared, reject) => {
         expected.set(number, { ...options, appeared })
-        setTimeout(() => reject(new Error('The browser opened no window')), OPEN_TIMEOUT_MS).unref()
+        const fail = () => reject(new NoWindowsError('The browser has started but opens no window.'))
+        setTimeout(fail, OPEN_TIMEOUT_MS).unref()
+        void devtools.closed.then(fail)
       })
       // Without a screen the browser takes no addresses from a second start, and on a screen it gives the
       // windows that it is asked for here tabs and an address bar.

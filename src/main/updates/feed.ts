@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { ReleaseInfo } from '@/bridge/channels'
-import { SECOND } from '../outside'
+import { explainFailure, SECOND } from '../outside'
 
 /** Lies in the feed's folder beside the archives that it names. */
 export const RELEASE_DOCUMENT = 'release.json'
@@ -68,8 +68,7 @@ async function fetchFile(
     // A redirection could lead to an address without HTTPS.
     response = await fetch(url, { headers: { 'User-Agent': userAgent }, redirect: 'error', signal })
   } catch (cause) {
-    const { message, cause: reason } = cause as Error
-    throw new Error(`${url.host}: ${reason instanceof Error ? reason.message : message}`, { cause })
+    throw explainFailure(url, cause as Error)
   }
   if (response.status !== 200 || !response.body) {
     await response.body?.cancel()
