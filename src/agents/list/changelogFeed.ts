@@ -55,7 +55,7 @@ function dateLabelOf(text: string): string {
 }
 
 /** Leaves plain articles of the feed's HTML. Links and pictures lead to the web, and links open outside of the page. */
-export function sanitizeChangelogHtml(html: string): string {
+function sanitizeChangelogHtml(html: string): string {
   const body = DOMPurify.sanitize(html, {
     ALLOWED_TAGS: (
       'a abbr b blockquote br code dd del div dl dt em figcaption figure h1 h2 h3 h4 h5 h6 hr i img ins kbd li ' +

@@ -44,7 +44,7 @@ export function useAgentConsole(agent: Ref<string | undefined>) {
 }
 
 /** Agents part their lines by tabs; of four parts the second is the level. */
-export function readConsoleLine(log: string): ConsoleLine {
+function readConsoleLine(log: string): ConsoleLine {
   const parts = log.split('\t')
   return { message: log, channel: 'stdout', logLevel: parts.length === 4 ? parts[1]!.toLowerCase() : null }
 }

@@ -6,7 +6,7 @@ export interface DownloadRow extends DownloadLogEntry {
   _uid: string
 }
 
-export const PER_PAGE = 15
+const PER_PAGE = 15
 
 /** Newest first; those of one moment stay in the agent's order. */
 export const downloadRows = (entries: readonly DownloadLogEntry[]): DownloadRow[] =>

@@ -18,7 +18,7 @@ export interface LoadPoint {
   threads: number
 }
 
-export const minuteOf = (time: number) => Math.floor(time / MINUTE) * MINUTE
+const minuteOf = (time: number) => Math.floor(time / MINUTE) * MINUTE
 
 /** The means of a minute; all but the threads are percent with two decimals. */
 export function averageLoad(time: number, samples: readonly LoadSample[], memoryBytes = 1): LoadPoint {
