@@ -17,27 +17,29 @@ interface Reply {
   body?: unknown
 }
 
+const usualReplies = (): Record<string, Reply> => ({
+  'GET /': { body: { country: 'DE' } },
+  'GET /v1/manager/status': { body: { status_messages: [] } },
+  'GET /v1/fluxcart/cdn/status': {
+    body: {
+      cdn_status: {
+        healthy: 2,
+        total: 2,
+        unhealthy: 0,
+        countries: [{ country_code: 'DE', healthy: 2, total: 2, unhealthy: 0, average_load: 21 }],
+      },
+    },
+  },
+  'POST /feedback/submissions': { status: 201, body: {} },
+  'GET /changelog.rss': { body: '<rss version="2.0"><channel></channel></rss>' },
+  'GET /maps/countries.geojson': { body: { type: 'FeatureCollection', features: [] } },
+})
+
 /** One address in place of every service that the manager contacts besides its agents. */
 export class OutsideServices {
   readonly requests: OutsideRequest[] = []
   /** By method and path; a test replaces what it wants to see different. */
-  readonly replies: Record<string, Reply | ((request: OutsideRequest) => Reply)> = {
-    'GET /': { body: { country: 'DE' } },
-    'GET /v1/manager/status': { body: { status_messages: [] } },
-    'GET /v1/fluxcart/cdn/status': {
-      body: {
-        cdn_status: {
-          healthy: 2,
-          total: 2,
-          unhealthy: 0,
-          countries: [{ country_code: 'DE', healthy: 2, total: 2, unhealthy: 0, average_load: 21 }],
-        },
-      },
-    },
-    'POST /feedback/submissions': { status: 201, body: {} },
-    'GET /changelog.rss': { body: '<rss version="2.0"><channel></channel></rss>' },
-    'GET /maps/countries.geojson': { body: { type: 'FeatureCollection', features: [] } },
-  }
+  readonly replies: Record<string, Reply | ((request: OutsideRequest) => Reply)> = usualReplies()
   url = ''
   /** Without one the manager doesn't offer to sign in. */
   accountService?: AccountService
@@ -84,6 +86,13 @@ export class OutsideServices {
       countryBorders: `${this.url}/maps/countries.geojson`,
       dayzServerList: this.url,
     }
+  }
+
+  /** Forgets what was asked and what a test wanted to see different. */
+  reset() {
+    this.requests.length = 0
+    for (const route of Object.keys(this.replies)) delete this.replies[route]
+    Object.assign(this.replies, usualReplies())
   }
 
   async stop() {

@@ -4,7 +4,7 @@ import { expect, test as base } from 'vitest'
 import { type AgentOptions, startAgent } from '../../simulator/agent/agent'
 import { OutsideServices } from '../../simulator/outside'
 import { openInBrowser, shareBrowser } from './browserMode'
-import { openOnDesktop } from './desktop'
+import { shareDesktop } from './desktop'
 import { type StartState, startStateFor } from './startState'
 
 export { expect }
@@ -20,10 +20,14 @@ export const test = base
   .extend('agentOptions', {} as AgentOptions)
   /** What the manager finds stored when it starts, beside the saved agent. */
   .extend('stored', {} as Partial<StartState>)
-  .extend('outside', async ({}, { onCleanup }) => {
+  .extend('usualOutside', { scope: 'file' }, async ({}, { onCleanup }) => {
     const outside = await new OutsideServices().start()
     onCleanup(() => outside.stop())
     return outside
+  })
+  .extend('outside', ({ usualOutside }) => {
+    usualOutside.reset()
+    return usualOutside
   })
   .extend('agent', async ({ agentOptions }, { onCleanup }) => {
     const agent = await startAgent(agentOptions)
@@ -35,11 +39,16 @@ export const test = base
     onCleanup(close)
     return getBrowser
   })
-  .extend('app', async ({ mode, agent, stored, outside, getBrowser, task }, { onCleanup }) => {
+  .extend('desktop', { scope: 'file' }, async ({ usualOutside }, { onCleanup }) => {
+    const desktop = shareDesktop(usualOutside)
+    onCleanup(desktop.close)
+    return desktop
+  })
+  .extend('app', async ({ mode, agent, stored, outside, desktop, getBrowser, task }, { onCleanup }) => {
     const state = startStateFor(agent, stored)
     const { app, close } =
       mode === 'desktop'
-        ? await openOnDesktop(state, outside, agent)
+        ? await desktop.open(state, outside, agent)
         : await openInBrowser(await getBrowser(), state, outside, agent)
 
     onCleanup(async () => {
