@@ -103,6 +103,7 @@ describe('opening', () => {
     ['setup.exe. ', 'x', ''],
     ['readme', '#!/bin/sh', ''],
     ['mods/tool.jar', 'PK', 'mods'],
+    ['SandboxVars.lua', 'SandboxVars = {}', 'SandboxVars.lua'],
   ])('of %s shows it or its folder, and runs nothing', async (path, text, opened) => {
     for (const options of [{ open: true }, { openWith: true }]) {
       await edit(path, text, options)

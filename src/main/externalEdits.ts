@@ -48,15 +48,6 @@ export function createExternalEdits({
   platform = process.platform,
 }: ExternalEditOptions) {
   const externalEditSessions = new Map<string, ExternalEditSession>()
-  let baseFolder: Promise<string> | undefined
-
-  function claimBaseFolder() {
-    baseFolder ??= createBaseFolder(temporaryFolder).catch(cause => {
-      baseFolder = undefined
-      throw cause
-    })
-    return baseFolder
-  }
 
   function watchFolder(sessionId: string, session: ExternalEditSession, folder: string) {
     if (session.watchers.has(folder)) return
@@ -98,7 +89,7 @@ export function createExternalEdits({
 
   async function openFile(path: string, content: Buffer, withChoice: boolean) {
     const chooser = OPEN_WITH[platform]
-    if (!isProgramFile(path, content)) {
+    if (!isProgramFile(path, content, platform)) {
       if (withChoice && chooser) startDetached(chooser, path)
       else await open(path)
     } else if (chooser) startDetached(chooser, path)
@@ -108,7 +99,7 @@ export function createExternalEdits({
   return {
     async prepare(sessionId: string, structure: ExternalEditStructure | null) {
       if (!isSinglePathSegment(sessionId)) throw new Error('Invalid session id')
-      const basePath = join(await claimBaseFolder(), sessionId)
+      const basePath = join(await claimBaseFolder(temporaryFolder), sessionId)
       const dirs = (structure?.dirs ?? []).map(path => resolveInside(basePath, path))
       const files = (structure?.files ?? []).map(path => resolveInside(basePath, path))
 
@@ -176,8 +167,7 @@ export function createExternalEdits({
         )
       }
       try {
-        const base = await claimBaseFolder()
-        baseFolder = undefined
+        const base = await claimBaseFolder(temporaryFolder)
         await unmark(base)
         if (!(await isInUse(base))) await removeFolder(base)
       } catch (cause) {
@@ -205,9 +195,9 @@ function warnNotOpened(cause: unknown) {
 
 /**
  * The temporary folder is everybody's on some systems, and server files hold passwords: the manager only
- * uses a base folder that belongs to the operator.
+ * uses a base folder that belongs to the operator. Asked each time, since systems clear that folder now and then.
  */
-async function createBaseFolder(temporaryFolder: string) {
+async function claimBaseFolder(temporaryFolder: string) {
   const { uid } = userInfo() // -1 on Windows, where everybody has a temporary folder of his own
   for (const name of ['velmora-edit', `velmora-edit-${uid}`]) {
     const base = join(temporaryFolder, name)
