@@ -183,16 +183,21 @@ test('settings keep what a change does not name, and the window its place', asyn
   await expect.poll(() => manager.mainWindow()!.bounds()).toEqual(windowBounds)
 })
 
-test('a second manager starts with the settings of the first and changes none of them', async ({ start }) => {
+test('what managers side by side change in the page is there at the next start', async ({ start }) => {
+  const readStorage = (manager: Manager) => inPage(manager, 'return { ...localStorage }')
   const first = await start()
-  await inPage(first, `localStorage.setItem('app-language', 'de')`)
-  await first.stop()
-  const again = await start()
+  await inPage(first, `localStorage.setItem('order', 'a,b'); localStorage.setItem('colour', 'red')`)
   const second = await start()
-  expect(await inPage(second, `return localStorage.getItem('app-language')`)).toBe('de')
-  await inPage(second, `localStorage.setItem('app-language', 'fr')`)
-  await second.stop()
-  expect(await inPage(again, `return localStorage.getItem('app-language')`)).toBe('de')
+  expect(await readStorage(second)).toMatchObject({ order: 'a,b', colour: 'red' })
+
+  await inPage(second, `localStorage.setItem('colour', 'blue'); localStorage.removeItem('order')`)
+  expect(await readStorage(first)).toMatchObject({ order: 'a,b', colour: 'red' })
+  await inPage(first, `localStorage.setItem('size', 'large')`)
+  await Promise.all([first.stop(), second.stop()])
+
+  const stored = await readStorage(await start())
+  expect(stored).toMatchObject({ colour: 'blue', size: 'large' })
+  expect(stored).not.toHaveProperty('order')
 })
 
 /** A host in a process of its own, which can be killed. */

@@ -1,39 +1,16 @@
-import { randomUUID } from 'node:crypto'
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import type { AppSettings } from '@/bridge/channels'
 import type { Answers } from './channels'
-import { isMissing } from './files'
+import { openRecordFile } from './recordFile'
 
 export type AppSettingsFile = ReturnType<typeof createAppSettings>
 
-/**
- * The host's settings file. Each change reads, alters and replaces it without a pause between, so that changes
- * never overtake each other and the closing window still gets its bounds written.
- */
+/** The host's own settings. */
 export function createAppSettings(path: string) {
-  function readAppSettings(): AppSettings {
-    try {
-      const content: unknown = JSON.parse(readFileSync(path, 'utf8'))
-      if (content !== null && typeof content === 'object' && !Array.isArray(content)) return content
-      throw new Error('The file holds no object')
-    } catch (cause) {
-      if (!isMissing(cause)) console.warn('[appSettingsStore] readAppSettings failed:', cause)
-      return {}
-    }
-  }
-
-  function writeAppSettings(settings: AppSettings) {
-    const temporary = `${path}.${randomUUID()}.tmp`
-    try {
-      writeFileSync(temporary, JSON.stringify(settings, null, 2), { mode: 0o600 })
-      renameSync(temporary, path)
-    } catch (cause) {
-      rmSync(temporary, { force: true })
-      throw cause
-    }
-  }
-
-  const mergeAppSettings = (changes: AppSettings) => writeAppSettings({ ...readAppSettings(), ...changes })
+  const {
+    read: readAppSettings,
+    write: writeAppSettings,
+    merge: mergeAppSettings,
+  } = openRecordFile<AppSettings>(path, '[appSettingsStore] readAppSettings failed:')
 
   const getAppSetting = async <K extends keyof AppSettings>(key: K): Promise<AppSettings[K] | null> =>
     readAppSettings()[key] ?? null

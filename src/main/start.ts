@@ -12,6 +12,7 @@ import { createMainWindow } from './mainWindow'
 import { openLink } from './openLink'
 import { recogniseOutsideServices } from './outsideServices'
 import { createServices } from './services'
+import { openRecordFile } from './recordFile'
 import { openShell } from './shell/openShell'
 import { openWithDesktop } from './shell/openWithDesktop'
 import { claimProfile } from './shell/profiles'
@@ -106,6 +107,10 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     contentSecurityPolicy: buildContentSecurityPolicy(addresses),
     bounds: restoreBounds(settings.readAppSettings().windowBounds),
     acceptCertificate: certificates.accept,
+    pageStorage: openRecordFile(
+      join(userDataDir, 'page-storage.json'),
+      'The settings of the page are damaged:',
+    ),
     // Drawing with the graphics card fails on Windows 7.
     extraArgs: [...(release().startsWith('6.1') ? ['--disable-gpu'] : []), ...(options.extraArgs ?? [])],
   })

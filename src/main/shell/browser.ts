@@ -1,4 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
+import { createHash } from 'node:crypto'
 import {
   closeSync,
   existsSync,
@@ -63,19 +64,18 @@ export function findBrowsers(): string[] {
     const folder = folders.find(folder => folder && existsSync(join(folder, name)))
     return folder ? [join(folder, name)] : []
   })
-  return [...found.filter(program => !isSnap(program)), ...found.filter(isSnap)]
+  return [...found.filter(program => !findSnap(program)), ...found.filter(findSnap)]
 }
 
 export function hasDisplay(): boolean {
   return process.platform !== 'linux' || !!process.env.DISPLAY || !!process.env.WAYLAND_DISPLAY
 }
 
-/** Snap packages see neither the temporary folder nor hidden folders of the home folder. */
-function isSnap(program: string): boolean {
+/** The name of the Snap package that the program belongs to, if it does; some distributions start it by a script. */
+function findSnap(program: string): string | undefined {
   const target = realpathSync(program)
-  if (target.includes('/snap')) return true
-  const start = readStart(target)
-  return start.startsWith('#!') && start.includes('/snap/bin/')
+  if (target.includes('/snap')) return basename(program)
+  return readStart(target).match(/^#![^]*\/snap\/bin\/([\w-]+)/)?.[1]
 }
 
 /** Enough of a script; other programs have hundreds of megabytes. */
@@ -164,9 +164,7 @@ async function tryBrowser(
   options: BrowserOptions,
   timeoutMs: number,
 ): Promise<Browser | undefined> {
-  const profileDir = isSnap(program)
-    ? join(homedir(), 'snap', basename(program), 'common', basename(options.profileDir))
-    : options.profileDir
+  const profileDir = findProfileDir(program, options.profileDir)
   prepareProfile(profileDir)
 
   const common = [`--user-data-dir=${profileDir}`, `--class=${options.name.replaceAll(' ', '')}`]
@@ -226,6 +224,14 @@ async function tryBrowser(
     await delay(250)
   }
   return undefined
+}
+
+/** Snap packages see neither the temporary folder nor hidden folders of the home folder, so theirs lies elsewhere. */
+function findProfileDir(program: string, wanted: string): string {
+  const snap = findSnap(program)
+  if (!snap) return wanted
+  const hash = createHash('sha256').update(wanted).digest('hex')
+  return join(homedir(), 'snap', snap, 'common', `profile-${hash.slice(0, 16)}`)
 }
 
 function placeFlags(bounds?: Bounds): string[] {

@@ -42,7 +42,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
     browser,
     transferDir,
     startAddress: new URL(options.devServer ?? origin).href,
-    pageScript: buildPageScript(BINDING, [origin], options.globals),
+    buildScript: () => buildPageScript(BINDING, [origin], options.globals, options.pageStorage?.read()),
     binding: BINDING,
     shell: options,
     answer(from, channel, args) {

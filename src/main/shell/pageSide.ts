@@ -8,6 +8,7 @@ export type PageReport =
   | { type: 'window'; event: 'focus' | 'blur' | 'resize' | 'move' | 'leave'; place: number[] }
   | { type: 'key'; key: WindowKey }
   | { type: 'open'; url: string }
+  | { type: 'store'; changes: Record<string, string | null> }
 
 /** Bytes among the arguments of a call; the host fetches them. */
 export interface BlobReference {
@@ -32,14 +33,24 @@ export interface PagePort {
 export type FileKind = 'json' | 'bytes' | 'file'
 
 /** The script that runs in every window before the page's own code. */
-export function buildPageScript(binding: string, origins: string[], globals: object = {}): string {
+export function buildPageScript(
+  binding: string,
+  origins: string[],
+  globals: object = {},
+  stored: Record<string, string | null> = {},
+): string {
   // Some build tools wrap functions in calls of `__name`, which doesn't exist in the page.
-  const args = [binding, origins, globals].map(arg => JSON.stringify(arg)).join(', ')
+  const args = [binding, origins, globals, stored].map(arg => JSON.stringify(arg)).join(', ')
   return `{ const __name = f => f; (${String(runInPage)})(${args}) }`
 }
 
 /** Runs in the page as text, so it can use nothing from outside of itself. */
-function runInPage(binding: string, origins: string[], globals: object) {
+function runInPage(
+  binding: string,
+  origins: string[],
+  globals: object,
+  stored: Record<string, string | null>,
+) {
   const page = globalThis as unknown as Record<string | symbol, unknown>
   const sendToHost = page[binding] as ((report: string) => void) | undefined
   delete page[binding]
@@ -153,6 +164,31 @@ function runInPage(binding: string, origins: string[], globals: object) {
       return { file, release: () => report({ type: 'call', channel: 'shell:drop-file', args: [file.name] }) }
     },
   } satisfies PageChannels
+
+  // Local storage, which the host keeps as well
+
+  const { setItem, removeItem } = Storage.prototype
+  function store(storage: Storage, key: string, value: string | null) {
+    const isNew = storage.getItem(key) !== value
+    if (value === null) removeItem.call(storage, key)
+    else setItem.call(storage, key, value)
+    if (isNew && storage === localStorage) report({ type: 'store', changes: { [key]: value } })
+  }
+  Storage.prototype.setItem = function (key, value) {
+    store(this, `${key}`, `${value}`)
+  }
+  Storage.prototype.removeItem = function (key) {
+    store(this, `${key}`, null)
+  }
+  Storage.prototype.clear = function () {
+    for (const key of Object.keys(this)) this.removeItem(key)
+  }
+  // Only for a new window: after a reload the page's own storage knows more.
+  const wasRestored = 'local-storage-restored'
+  if (!sessionStorage.getItem(wasRestored)) {
+    for (const [key, value] of Object.entries(stored)) store(localStorage, key, value)
+    sessionStorage.setItem(wasRestored, 'true')
+  }
 
   // The window
 

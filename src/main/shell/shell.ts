@@ -49,9 +49,20 @@ export interface ShellOptions {
   allowDebugging?: boolean
   /** Plain values that the page finds in its global scope. */
   globals?: Record<string, unknown>
+  pageStorage?: PageStorage
   /** Chooses paths in place of the operator, for tests. */
   answerSaveDialog?(suggestedName: string): string | null | Promise<string | null>
   extraArgs?: string[]
+}
+
+/**
+ * Keeps the page's local storage for every start. The browser's own belongs to one profile, and so is lost to the
+ * others when several shells run at once.
+ */
+export interface PageStorage {
+  /** By key; null for what was removed. */
+  read(): Record<string, string | null>
+  merge(changes: Record<string, string | null>): void
 }
 
 export interface Shell {

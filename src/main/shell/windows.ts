@@ -7,8 +7,8 @@ const OPEN_TIMEOUT_MS = 30_000
 export interface WindowsOptions extends Pick<WindowSurroundings, 'answer' | 'openUrl' | 'transferDir'> {
   browser: Browser
   startAddress: string
-  /** Runs in each window before the page's own code and finds the binding in the global scope. */
-  pageScript: string
+  /** The script that runs in a new window before the page's own code. It finds the binding in the global scope. */
+  buildScript(): string
   binding: string
   shell: ShellOptions
   allClosed(): void
@@ -23,7 +23,7 @@ interface ExpectedWindow extends OpenOptions {
 export function createWindows({
   browser,
   startAddress,
-  pageScript,
+  buildScript,
   binding,
   shell,
   ...around
@@ -52,14 +52,14 @@ export function createWindows({
     const resume = () => session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     const request = type === 'page' ? expectedAt(url) : undefined
     if (request) {
-      const { answerSaveDialog } = shell
+      const { answerSaveDialog, pageStorage } = shell
       const { minimumSize } = request
       const window = new BrowserWindow({
         ...around,
-        ...{ devtools, session, targetId, startAddress: url, answerSaveDialog, minimumSize },
+        ...{ devtools, session, targetId, startAddress: url, answerSaveDialog, pageStorage, minimumSize },
       })
       windows.set(sessionId, window)
-      await window.prepare(pageScript, binding).catch(() => {}) // closed already
+      await window.prepare(buildScript(), binding).catch(() => {}) // closed already
       request.prepare?.(window)
       request.appeared(window)
       await resume()
