@@ -127,3 +127,21 @@ test('an operator gets a token for programs once', async ({ app, agent }) => {
   await app.sees('No token is configured.')
   expect(agent.mcpToken).toBeUndefined()
 })
+
+describe.each(['desktop', 'browser'] as const)('with a second agent that waits, %s', mode => {
+  test.override('mode', mode)
+  test.override('stored', ({ agent }) => ({
+    agents: [AGENT, 'second'].map(name => ({
+      ...{ name, url: agent.url, ...agent.credentials, autoConnect: name === AGENT },
+    })),
+  }))
+
+  test('an operator turns to it from the header', async ({ app }) => {
+    await app.openAgent()
+    await app.press(AGENT)
+    await app.press('second')
+    await expect.poll(() => app.page.url()).toContain('/agent/second')
+    await app.sees('View Sessions')
+    await app.missesText('Connection lost.')
+  })
+})

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { useRouter } from 'vue-router'
+import { agentDiagnosisKey } from '@/core/connections/diagnosis'
 import { connectAgent, waitUntilReady } from '@/core/connections/openConnection'
 import { checkAgentAvailability } from '@/core/connections/probes'
 import { getConnection, type AgentConnection } from '@/core/connections/registry'
@@ -8,45 +8,18 @@ import { removeConnection } from '@/core/connections/removal'
 import { notify } from '@/core/notifications/notificationService'
 import { useManagerStore } from '@/core/stores/manager'
 import { useI18n } from '@/core/texts/texts'
-import { useLatest } from '@/core/useLatest'
 import { titleOf } from './agentOrder'
-import { agentDiagnosisKey } from './diagnosis'
 
 /** What the operator can do with an agent of the list. */
 export function useAgentActions() {
   const { t } = useI18n()
-  const router = useRouter()
   const manager = useManagerStore()
   /** Labels of the agents that are being connected anew. */
   const reconnecting = reactive(new Set<string>())
-  const open = useLatest()
 
   function diagnosisOf(connection: AgentConnection) {
     const key = agentDiagnosisKey(connection)
     return key && t(key)
-  }
-
-  /** Opens the agent's screens, and a session first if there is none. */
-  async function redirectToView(connection: AgentConnection) {
-    const { name } = connection
-    const isWanted = open()
-    if (connection.availability === 'available' && !connection.isConnected) {
-      notify({ type: 'info', title: t('agents.notifications.connecting', { name }) })
-      if (!(await connectAgent(name, { preflight: true }))) {
-        const title = t('agents.notifications.connection_failed', { name })
-        const text = diagnosisOf(connection) ?? t('agents.notifications.connection_failed_description')
-        return notify({ type: 'error', title, text })
-      }
-      notify({ type: 'info', title: t('agents.notifications.waiting_for_ready', { name }) })
-      try {
-        await waitUntilReady(name)
-      } catch {
-        return notify({ type: 'error', title: t('agents.notifications.connection_timeout', { name }) })
-      }
-    }
-    if (!isWanted()) return // the operator has gone elsewhere meanwhile
-    void manager.setAgent(name)
-    await router.push({ name: 'agent_view', params: { label: name } })
   }
 
   async function reconnectAgent(connection: AgentConnection) {
@@ -91,5 +64,5 @@ export function useAgentActions() {
     notify({ type: 'warning', title: t('agents.notifications.removed', { name }) })
   }
 
-  return { reconnecting, redirectToView, reconnectAgent, removeAgent }
+  return { reconnecting, reconnectAgent, removeAgent }
 }

@@ -1,5 +1,5 @@
-import type { AgentConnection, ReachabilityReason } from '@/core/connections/registry'
-import type { TextKey } from '@/core/texts/keys'
+import type { TextKey } from '../texts/keys'
+import type { AgentConnection, ReachabilityReason } from './registry'
 
 const REACHABILITY_TEXTS: Record<ReachabilityReason, TextKey> = {
   timeout: 'agents.reachability.timeout',

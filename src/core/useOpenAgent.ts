@@ -1,0 +1,42 @@
+import { useRouter } from 'vue-router'
+import { agentDiagnosisKey } from './connections/diagnosis'
+import { connectAgent, waitUntilReady } from './connections/openConnection'
+import type { AgentConnection } from './connections/registry'
+import { notify } from './notifications/notificationService'
+import { useManagerStore } from './stores/manager'
+import { useI18n } from './texts/texts'
+import { useLatest } from './useLatest'
+
+/**
+ * Leads to the screens of an agent. One that waits for the operator is connected first; whoever leaves the component
+ * meanwhile isn't called back.
+ */
+export function useOpenAgent() {
+  const { t } = useI18n()
+  const router = useRouter()
+  const manager = useManagerStore()
+  const open = useLatest()
+
+  return async function openAgent(connection: AgentConnection, { replace = false } = {}) {
+    const { name } = connection
+    const isWanted = open()
+    if (connection.availability === 'available' && !connection.isConnected) {
+      notify({ type: 'info', title: t('agents.notifications.connecting', { name }) })
+      if (!(await connectAgent(name, { preflight: true }))) {
+        const title = t('agents.notifications.connection_failed', { name })
+        const diagnosis = agentDiagnosisKey(connection)
+        const text = t(diagnosis ?? 'agents.notifications.connection_failed_description')
+        return notify({ type: 'error', title, text })
+      }
+      notify({ type: 'info', title: t('agents.notifications.waiting_for_ready', { name }) })
+      try {
+        await waitUntilReady(name)
+      } catch {
+        return notify({ type: 'error', title: t('agents.notifications.connection_timeout', { name }) })
+      }
+    }
+    if (!isWanted()) return
+    void manager.setAgent(name)
+    await router.push({ name: 'agent_view', params: { label: name }, replace })
+  }
+}
