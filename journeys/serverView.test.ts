@@ -88,7 +88,7 @@ describe.each([
     app,
     agent,
   }) => {
-    const dayz = agent.addServer({ state: 'server.running', record: warned(2) })
+    const dayz = agent.addServer({ state: 'server.running', record: warned(5) })
     await app.openServer(dayz.id, 'Settings')
     await app.sees('Restart')
     await leaveEdits(app)
@@ -97,7 +97,7 @@ describe.each([
     await app.within('Unsaved Settings Changes').press('Cancel')
     await app.press('Restart')
     await app.within('Unsaved Settings Changes').press('Proceed Anyway')
-    await app.sees(/Restart: [12]/)
+    await app.sees(/Restart: \d/)
     await app.open('/control-center')
     await expect
       .poll(() => dayz.events.map(({ event }) => event))

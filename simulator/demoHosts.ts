@@ -41,6 +41,7 @@ async function startHost(options: AgentOptions): Promise<SimulatedAgent> {
     pace: { startingMs: 5_000, stoppingMs: 3_000, restartPauseMs: 4_000, workMs: 1_500 },
   })
   agent.host.history.push(...hostHistory(agent.host, DAY))
+  agent.host.move()
   const now = unixSeconds(new Date())
   agent.events.push(
     {
@@ -73,7 +74,6 @@ async function startHost(options: AgentOptions): Promise<SimulatedAgent> {
 
 function addServer(agent: SimulatedAgent, game: Game, options: ServerOptions): SimulatedServer {
   const server = agent.addServer({ ...game, ...options })
-  if (!server.isRunning) server.record.a2s = undefined
   if (options.state === 'server.created') return server
 
   server.record.game = { notifications: { shutdown: { enabled: true, timer: 15, interval: 5 } } }

@@ -38,7 +38,7 @@ export class Host {
     ...{ session_username: 'Administrator', start_server_interactive: true },
     ...{ start_server_as_system: false, user_is_admin: true },
   }
-  readonly used = { cpu: 18, memory: 0, disk: 0 }
+  readonly used = { cpu: 18, memory: 0, disk: 0, threads: 84 }
   readonly moved = { netRead: 8 * GB, netWritten: 21 * GB, diskRead: 96 * GB, diskWritten: 41 * GB }
   private step = 0
 
@@ -74,7 +74,7 @@ export class Host {
   health(): AgentHealth {
     const { netRead, netWritten, diskRead, diskWritten } = this.moved
     return {
-      agent: { cpu: round(this.used.cpu / 20), memory: 0.6, goroutines: 84 },
+      agent: { cpu: round(this.used.cpu / 20), memory: 0.6, goroutines: this.used.threads },
       system: {
         cpu: round(this.used.cpu),
         memory: this.used.memory,
@@ -84,10 +84,19 @@ export class Host {
     }
   }
 
+  /** One curve over time, so that the present goes on where the history ends. `time` is in ms since 1970. */
+  loadAt(time: number) {
+    const minutes = time / 60_000
+    return {
+      cpu: 34 + 16 * Math.sin(minutes / 90) + 6 * Math.sin(minutes / 7) + 2 * Math.sin(minutes * 11),
+      memory: Math.round(this.memoryBytes * (0.45 + 0.06 * Math.sin(minutes / 140))),
+      threads: Math.round(84 + 6 * Math.sin(minutes / 40)),
+    }
+  }
+
   move() {
     this.step++
-    this.used.cpu = 30 + 14 * Math.sin(this.step / 9) + 9 * Math.sin(this.step * 1.7)
-    this.used.memory = Math.round(this.memoryBytes * (0.46 + 0.04 * Math.sin(this.step / 23)))
+    Object.assign(this.used, this.loadAt(Date.now()))
     this.used.disk += 3 * 1024 ** 2
     this.moved.netRead += Math.round(410_000 + 160_000 * Math.sin(this.step / 4))
     this.moved.netWritten += Math.round(1_900_000 + 600_000 * Math.sin(this.step / 6))
@@ -98,14 +107,14 @@ export class Host {
 
 /** The samples of the time before now, as a chart would want them. */
 export function hostHistory(host: Host, minutes: number, now = new Date()): HostSample[] {
-  const end = Math.floor(now.getTime() / 60_000) * 60
+  const end = Math.floor(now.getTime() / 60_000)
   return Array.from({ length: minutes }, (_, index) => {
-    const minute = index - minutes
-    const cpu = round(34 + 16 * Math.sin(minute / 90) + 6 * Math.sin(minute / 7))
+    const minute = end - minutes + index
+    const { cpu, memory, threads } = host.loadAt(minute * 60_000)
     return {
-      date: end + minute * 60,
-      agent: { cpu: round(cpu / 20), memory: 0.6, goroutines: 80 + (index % 9) },
-      system: { cpu, memory: Math.round(host.memoryBytes * (0.45 + 0.06 * Math.sin(minute / 140))) },
+      date: minute * 60,
+      agent: { cpu: round(cpu / 20), memory: 0.6, goroutines: threads },
+      system: { cpu: round(cpu), memory },
     }
   })
 }

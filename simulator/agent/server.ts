@@ -1,3 +1,4 @@
+import type { WholeNumber } from '@/core/protocol/envelope'
 import type { ServerRecord, ServerState } from '@/core/protocol/servers'
 import type { WebSocket } from 'ws'
 import type { SimulatedAgent } from './agent'
@@ -88,6 +89,8 @@ export class SimulatedServer {
   private readonly streams = new Set<WebSocket>()
   private countdown?: Countdown
   private steps = 0
+  /** What a running game tells about itself. */
+  private readonly a2s: ServerRecord['a2s']
 
   private readonly console: NonNullable<ServerOptions['console']>
 
@@ -97,6 +100,8 @@ export class SimulatedServer {
   ) {
     this.console = options.console ?? { files: ['server_console.out'], lines: ['Still running'] }
     this.record = freshRecord(agent, options)
+    this.a2s = this.record.a2s
+    if (!this.isRunning) this.record.a2s = undefined
     this.gameConfig = structuredClone(options.gameConfig ?? {})
     for (const [path, content] of Object.entries(options.files ?? {})) this.files.write(path, content)
   }
@@ -122,7 +127,7 @@ export class SimulatedServer {
     const isUp = state === 'server.running'
     this.record.state = state
     this.record.internal_state = { ...this.record.internal_state, rcon_connected: isUp }
-    if (isUp) this.record.runtime_since = goTime(new Date())
+    if (isUp) Object.assign(this.record, { runtime_since: goTime(new Date()), a2s: this.a2s })
     else Object.assign(this.record, { cpu_usage: 0, memory_usage: 0, a2s: undefined })
     const event = recordedEvents[state]
     if (event) this.addEvent(event)
@@ -267,25 +272,30 @@ export class SimulatedServer {
     if (!this.isRunning) return
     this.measure(new Date())
     this.publishMetrics()
-    this.writeToConsole(this.console.lines[this.steps % this.console.lines.length]!)
+    this.writeToConsole(this.console.lines[this.steps++ % this.console.lines.length]!)
   }
 
+  /** One curve over time, so that what is pushed goes on where the history ends. */
   private measure(date: Date) {
-    const step = ++this.steps
+    const minutes = date.getTime() / 60_000
     const phase = [...this.id].reduce((sum, sign) => sum + sign.charCodeAt(0), 0)
-    const wave = (length: number, height: number) => height * Math.sin((step + phase) / length)
+    const wave = (length: number, height: number) => height * Math.sin((minutes + phase) / length)
     const seats = this.record.a2s?.players_max ?? 60
     const players = Math.round(seats * (0.55 + wave(40, 0.3) + wave(7, 0.05)))
     const disk = this.record.io?.disk
+    const measuredAt = this.metrics.at(-1)?.date
+    const sinceThen = measuredAt === undefined ? 1 : minutes - measuredAt / 60
+    const grown = (count: WholeNumber | undefined, aMinute: number) =>
+      Number(count ?? 0) + Math.round(aMinute * sinceThen)
 
-    this.record.cpu_usage = round(32 + wave(30, 12) + wave(3, 4))
+    this.record.cpu_usage = round(32 + wave(30, 12) + wave(3, 4) + wave(0.1, 0.8))
     this.record.memory_usage = round(24 + wave(60, 5))
     this.record.io = {
       disk: {
-        r: Number(disk?.r ?? 0) + Math.round(300_000 + wave(5, 200_000)),
-        w: Number(disk?.w ?? 0) + Math.round(120_000 + wave(4, 90_000)),
-        r_count: Number(disk?.r_count ?? 0) + 24,
-        w_count: Number(disk?.w_count ?? 0) + 9,
+        r: grown(disk?.r, 300_000 + wave(5, 200_000)),
+        w: grown(disk?.w, 120_000 + wave(4, 90_000)),
+        r_count: grown(disk?.r_count, 24),
+        w_count: grown(disk?.w_count, 9),
       },
     }
     this.record.a2s = {

@@ -25,7 +25,7 @@ export function freshRecord(agent: SimulatedAgent, options: ServerOptions): Serv
     cpu_usage: isUp ? 31.4 : 0,
     memory_usage: isUp ? 22.8 : 0,
     io: { disk: { r: 0, w: 0, r_count: 0, w_count: 0 } },
-    a2s: isUp ? { players: 34, players_max: 60, players_queued: 0, map: 'chernarusplus' } : undefined,
+    a2s: { players: 34, players_max: 60, players_queued: 0, map: 'chernarusplus' },
     relevant_lrts: [],
     mods: [],
     game: { notifications: {} },

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { dropConnection, newConnection, storeConnection } from '../connections/registry'
+import { dropConnection, getConnection, newConnection, storeConnection } from '../connections/registry'
 import { notificationService } from '../notifications/notificationService'
 import { loadTranslations } from '../texts/texts'
 import { useActionsStore } from './actions'
@@ -94,27 +94,46 @@ it('restarts through an old agent by a stop, even a refused one, and a start', a
   expect(actions.actions).toEqual([])
 })
 
-it('sends no start after a shutdown that was called off', async () => {
+it.each([
+  ['was called off', 'cancelServerRestart', []],
+  ['became a kill', 'noteRestartKilled', ['Server killed']],
+] as const)('sends no start after a shutdown that %s', async (_case, end, texts) => {
   connect('1.1.55')
   const actions = useActionsStore()
   void actions.runServerRestart(server)
-  expect(actions.cancelServerRestart('a', 7)).toBe(true)
+  actions[end]('a', 7)
   await answer('server_stop', refused)
   expect(asked).toEqual([])
-  expect(toasts()).toEqual([])
+  expect(toasts()).toEqual(texts)
+  expect(actions.actions).toEqual([])
 })
 
-it('watches a restart in its grace period itself while nobody else does', async () => {
+it('learns from the server how a stop ended whose answer was lost with the connection', async () => {
+  connect('1.1.55')
+  const actions = useActionsStore()
+  void actions.runServerStop(server)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(asked.splice(0)).toHaveLength(1)
+
+  getConnection('a')!.websocket = {} as WebSocket
+  const stopping = { state: 'server.running', internal_state: { busy: true, action: 'server_stop' } }
+  for (const reply of [unsent, { ...ok, server: stopping }, { ...ok, server: { state: 'server.stopped' } }]) {
+    expect(toasts()).toEqual([])
+    await vi.advanceTimersByTimeAsync(5_000)
+    await answer('server', reply)
+  }
+  expect(toasts()).toEqual(['Server stopped'])
+  expect(actions.actions).toEqual([])
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(asked).toEqual([])
+})
+
+it('watches a restart until the server is back', async () => {
   connect('1.1.56')
   const actions = useActionsStore()
   void actions.runServerRestart(server)
   await answer('server_restart', { ...ok, parameters: { restart_at: 1_000_000_030 } })
   expect(actions.toastActions[0]).toMatchObject({ phase: 'grace', countdown: 30 })
-
-  actions.present('a', 7)
-  await vi.advanceTimersByTimeAsync(20_000)
-  expect(asked).toEqual([]) // the server's own view does it
-  actions.unpresent('a', 7)
 
   const restarting = { busy: true, action: 'server_restart' }
   for (const reply of [

@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { defineStore } from 'pinia'
 import { isAgentVersionAtLeast } from '../access/versions'
 import { askAgent } from '../askAgent'
+import { askPower } from '../askPower'
 import { getConnection } from '../connections/registry'
 import { notify } from '../notifications/notificationService'
 import { notifyFailure } from '../notifications/notifyFailure'
@@ -44,7 +45,6 @@ export interface ServerOperation {
 /** What the server's view reports while an action runs. */
 type Server = [agent: string, serverId: ServerId]
 
-const POWER_TIMEOUT_MS = 600_000
 const GRACE_CHECK_MS = 5_000
 const NATIVE_RESTART_SINCE = '1.1.56'
 /** States in which a restarted server is no longer awaited. */
@@ -106,7 +106,7 @@ export const useActionsStore = defineStore('actions', () => {
   /** Says whether the agent has dealt with the stop, even if by refusing it. */
   async function stop(id: number, { agent, serverId, shutdownSeconds }: ServerOperation) {
     startCountdown(id, shutdownSeconds)
-    const reply = await askAgent(agent, 'server_stop', { server: serverId }, POWER_TIMEOUT_MS)
+    const reply = await askPower(agent, 'server_stop', serverId)
     clearCountdown(id)
     const action = find(id)
     if (!action) return false // called off meanwhile
@@ -121,11 +121,11 @@ export const useActionsStore = defineStore('actions', () => {
   async function stopThenStart(id: number, operation: ServerOperation) {
     if (!(await stop(id, operation))) return
     const action = find(id)
-    if (!action) return
+    if (!action || action.killed) return // whoever kills a server wants it down
     action.phase = 'starting'
 
     const { agent, serverId } = operation
-    const reply = await askAgent(agent, 'server_start', { server: serverId }, POWER_TIMEOUT_MS)
+    const reply = await askPower(agent, 'server_start', serverId)
     if (!find(id)) return
     if (reply.status === 'ok') showOutcome('ServerViewBase.notifications.serverStartProgressing')
     else showFailure('ServerViewBase.notifications.failedToStart', reply)
@@ -133,7 +133,7 @@ export const useActionsStore = defineStore('actions', () => {
 
   async function restartNatively(id: number, { agent, serverId, shutdownSeconds }: ServerOperation) {
     startCountdown(id, shutdownSeconds)
-    const reply = await askAgent(agent, 'server_restart', { server: serverId }, POWER_TIMEOUT_MS)
+    const reply = await askPower(agent, 'server_restart', serverId)
     clearCountdown(id)
     const action = find(id)
     if (!action) return // called off meanwhile
@@ -153,13 +153,12 @@ export const useActionsStore = defineStore('actions', () => {
     void awaitRestart(id)
   }
 
-  /** The server's view reports the end of a restart; while it isn't on screen the agent is asked instead. */
+  /** The server's own view may report the end of a restart first, but can miss it while the agent is away. */
   async function awaitRestart(id: number) {
     for (;;) {
       await new Promise(resolve => setTimeout(resolve, GRACE_CHECK_MS))
       const action = find(id)
       if (action?.phase !== 'grace') return
-      if (action.presented) continue
 
       const { agent, serverId } = action
       const reply = await askAgent(agent, 'server', { server: serverId })

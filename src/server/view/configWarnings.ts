@@ -13,7 +13,7 @@ export interface ConfigWarning {
 interface Facts {
   record: ServerRecord
   /** Only known for games whose configuration is looked at. */
-  gameConfig?: GameConfigDocument
+  gameConfig?: GameConfigDocument | null
   supportsIntervalPaths: boolean
 }
 
@@ -41,7 +41,7 @@ export function findConfigWarnings({ record, gameConfig, supportsIntervalPaths }
         messageKey: 'ServerViewBase.configWarnings.logRotationPatternsEmpty',
         action: 'settings',
       },
-    gameConfig !== undefined &&
+    !!gameConfig &&
       !gameConfig.passwordAdmin && {
         id: 'dayz-admin-password-empty',
         messageKey: 'ServerViewBase.configWarnings.dayzAdminPasswordEmpty',

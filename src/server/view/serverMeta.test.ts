@@ -9,7 +9,7 @@ it.each<[PlayerFigures | undefined, object]>([
   [{ map: 'sakhal' }, before],
   [
     { players: 3, players_max: 0, maxplayers: 40 },
-    { status: true, playerCount: 3, playerMaxCount: 0 },
+    { status: true, playerCount: 3, playerMaxCount: 40 },
   ],
   [
     { players: 0, maxplayers: 40, map: '' },

@@ -33,7 +33,7 @@ export function metaFromFigures(before: ServerMeta, figures?: PlayerFigures | nu
   return {
     status: true,
     playerCount: figures.players,
-    playerMaxCount: figures.players_max ?? figures.maxplayers ?? 0,
+    playerMaxCount: figures.players_max || figures.maxplayers || 0,
     map: figures.map || before.map,
     gameVersion: figures.version || before.gameVersion,
   }

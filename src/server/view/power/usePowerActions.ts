@@ -1,6 +1,7 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { isAgentVersionAtLeast } from '@/core/access/versions'
 import { askAgent } from '@/core/askAgent'
+import { askPower } from '@/core/askPower'
 import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -12,7 +13,6 @@ import { translate } from '@/core/texts/texts'
 import { useRestartGrace } from './useRestartGrace'
 import { useUpdateShutdown } from './useUpdateShutdown'
 
-const START_TIMEOUT_MS = 600_000
 const LOCKED_RETRIES = 6
 const LOCKED_PAUSE_MS = 5_000
 
@@ -75,7 +75,7 @@ export function usePowerActions({ agent, server, record, refresh, confirmStart }
   }
 
   async function tryStart(isFirst: boolean) {
-    const reply = await askAgent(agent, 'server_start', { server }, START_TIMEOUT_MS)
+    const reply = await askPower(agent, 'server_start', server)
     if (reply.status === 'ok') {
       await refresh()
       notify({ type: 'info', text: translate('ServerViewBase.notifications.serverStartProgressing') })
@@ -119,8 +119,8 @@ export function usePowerActions({ agent, server, record, refresh, confirmStart }
     actions.noteRestartKilled(agent, server)
     await askAgent(agent, 'server_force_kill', { server })
     await pause(1_000)
-    // The operator may have started it again by now.
-    if (!isStarting.value) await askAgent(agent, 'server_force_kill', { server })
+    const isStartedAgain = isStarting.value || record.value.state === 'server.start'
+    if (!isStartedAgain) await askAgent(agent, 'server_force_kill', { server })
     await pause(2_000)
     isKilling.value = false
   }
