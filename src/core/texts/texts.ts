@@ -32,6 +32,8 @@ const loaders = import.meta.glob<Catalogue>('../../languages/{en,de,ru,fr,zh,pt-
 const catalogues = shallowReactive<Record<string, Catalogue>>({})
 
 export const currentLanguage = ref('en')
+/** Until the texts of the operator's language are there, or can't be had, screens would show keys. */
+export const areTextsAwaited = ref(true)
 let latestChange = 0
 
 const isKnown = (code: string | null): code is string =>
@@ -128,7 +130,7 @@ export const i18nKey = 'i18n' as unknown as InjectionKey<typeof provided>
 
 export const textsPlugin = {
   install(app: App) {
-    void initializeLanguage()
+    void initializeLanguage().finally(() => (areTextsAwaited.value = false))
     Object.assign(app.config.globalProperties, {
       $t: translate,
       $tp: translatePlural,

@@ -1,5 +1,6 @@
 import { onActivated, onScopeDispose, reactive, toRefs } from 'vue'
 import type { AccountUserInfo, OAuthFlowStatus } from '@/bridge/channels'
+import { useI18n } from '@/core/texts/texts'
 import { useLatest } from '@/core/useLatest'
 
 const messageOf = (cause: unknown, otherwise: string) =>
@@ -10,6 +11,7 @@ const messageOf = (cause: unknown, otherwise: string) =>
  * message; tokens never reach the page.
  */
 export function useTorvexLogin() {
+  const { t } = useI18n()
   const state = reactive({
     oauthHasTokens: false,
     oauthUserInfo: null as AccountUserInfo | null,
@@ -33,7 +35,7 @@ export function useTorvexLogin() {
 
   function takeProgress({ status, message }: OAuthFlowStatus) {
     if (status === 'success') endFlow(null)
-    else if (status === 'error') endFlow(message || 'Sign-in failed')
+    else if (status === 'error') endFlow(message || t('settings.torvex_login.error_title'))
     else Object.assign(state, { oauthError: null, oauthStatusMessage: message || 'complete_browser' })
   }
 
