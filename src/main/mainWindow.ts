@@ -73,7 +73,7 @@ export function createMainWindow({ settings, isPackaged, isDevServer }: MainWind
         await window.setBounds({ ...bounds, x: displays[0]?.x, y: displays[0]?.y })
       }
       if (bounds.isMaximized) await window.setState('maximized')
-      if (isDevServer) await window.openDevTools()
+      if (isDevServer) await window.openDevTools().catch(cause => console.warn('[Shell]', cause.message))
       await window.focus()
       setTimeout(() => window.focus().catch(() => {}), FOCUS_AGAIN_MS)
     },

@@ -78,12 +78,12 @@ export function createWorkshopCatalogues(
 
     async requestModInfo(id: string, modId: string | number) {
       const catalogue = await findOrFetch(id)
-      return (catalogue && indexOf(catalogue).get(String(modId))) ?? null
+      return (catalogue && indexOf(id, catalogue).get(String(modId))) ?? null
     },
 
     async getModInfoCache(id: string) {
       const catalogue = await findOrFetch(id)
-      return catalogue && Object.fromEntries(indexOf(catalogue))
+      return catalogue && Object.fromEntries(indexOf(id, catalogue))
     },
 
     getModDataTimestamp: (id: string) => cached.get(id)?.fetchedAt ?? null,
@@ -109,8 +109,10 @@ function warnNotRetrieved(id: string, cause: Error) {
   console.warn(`Failed to retrieve mod list for ${id}: ${cause.message}`)
 }
 
-function indexOf(catalogue: Catalogue) {
-  catalogue.index ??= new Map(
+function indexOf(id: string, catalogue: Catalogue) {
+  if (catalogue.index) return catalogue.index
+  console.log('Calculating info cache for', id)
+  catalogue.index = new Map(
     catalogue.entries.filter(entry => entry?.id !== undefined).map(entry => [String(entry.id), entry]),
   )
   return catalogue.index

@@ -24,7 +24,9 @@ export async function chooseSavePath(
       devtools.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
         if (guid !== download || state === 'inProgress') return
         finish()
-        resolve(state === 'completed' && filePath ? filePath : null)
+        if (state === 'canceled') resolve(null)
+        else if (filePath) resolve(filePath)
+        else reject(new Error('This browser is too old to save files: it tells no path.'))
       }),
     ]
     void devtools.closed.then(() => resolve(null))

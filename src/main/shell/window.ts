@@ -43,7 +43,9 @@ export class BrowserWindow implements ShellWindow {
       around.answer(this, channel, args),
     )
     session.on('Page.loadEventFired', () => this.events.emit('loaded'))
-    session.on('Runtime.bindingCalled', ({ payload }) => void this.takeReport(payload))
+    session.on('Runtime.bindingCalled', ({ payload }) => {
+      this.takeReport(payload).catch(cause => console.warn('[Shell] A report of the page is lost:', cause))
+    })
   }
 
   /** Makes the window ready for its page; the page's document is held back until then. */
@@ -113,8 +115,8 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async displays(): Promise<Rectangle[]> {
-    const { screenInfos } = await this.around.session.send('Emulation.getScreenInfos')
-    return screenInfos.map(({ left: x, top: y, width, height }) => ({ x, y, width, height }))
+    const answer = await this.around.session.send('Emulation.getScreenInfos').catch(() => null) // older browsers
+    return (answer?.screenInfos ?? []).map(({ left: x, top: y, width, height }) => ({ x, y, width, height }))
   }
 
   async showSaveDialog(suggestedName: string): Promise<string | null> {

@@ -55,7 +55,7 @@ export function describeOAuthError(value: unknown): string {
   if (typeof value === 'string') return value
   if (typeof value === 'object') {
     const { error_description, error, message } = value as Record<string, unknown>
-    const told = error_description ?? error ?? message ?? value
+    const told = error_description || error || message || value
     return typeof told === 'string' ? told : JSON.stringify(told)
   }
   return JSON.stringify(value)
