@@ -1,4 +1,4 @@
-import type { Chart, ChartType, LegendOptions, ScriptableContext, TooltipOptions } from 'chart.js'
+import type { Chart, ChartDataset, LegendOptions, ScriptableContext, TooltipOptions } from 'chart.js'
 import { isDarkMode } from '@/core/theme/isDarkMode'
 import { CHART_COLORS, createChartGradient, hexToRgbTriplet, THEME_COLORS } from '@/core/theme/themeColors'
 
@@ -55,22 +55,30 @@ export const legendLook = () =>
     } as LegendOptions<'line'>['labels'],
   }) satisfies Partial<LegendOptions<'line'>>
 
-/** The `backgroundColor` of a series with `fill`: its colour, fading out towards the lower edge. */
-export function fadingFill(color: string) {
+/** The `backgroundColor` of a series with `fill`: its colour, fading out from its highest value to the lower edge. */
+export function fadingFill(color: string, opacity = 0.2) {
   const rgb = hexToRgbTriplet(color)
   const drawn = new WeakMap<Chart, { edges: string; gradient: CanvasGradient }>()
 
-  return ({ chart }: ScriptableContext<ChartType>) => {
+  return ({ chart, type, dataset }: ScriptableContext<'line'>) => {
+    if (type !== 'dataset') return color // a point under the pointer
     const area = chart.chartArea
     if (!area) return undefined // the first pass only measures
-    const edges = `${area.top} ${area.bottom}`
+    const { bottom } = area
+    const top = Math.max(area.top, highestPoint(chart, dataset))
+    const edges = `${top} ${bottom}`
     const before = drawn.get(chart)
     if (before?.edges === edges) return before.gradient
-    const gradient = createChartGradient(chart.ctx, area, [
+    const gradient = createChartGradient(chart.ctx, { top, bottom }, [
       { stop: 0, color: `rgba(${rgb}, 0)` },
-      { stop: 1, color: `rgba(${rgb}, 0.2)` },
+      { stop: 1, color: `rgba(${rgb}, ${opacity})` },
     ])
     drawn.set(chart, { edges, gradient })
     return gradient
   }
+}
+
+function highestPoint(chart: Chart, { data, yAxisID = 'y' }: ChartDataset<'line', unknown[]>) {
+  const highest = data.reduce<number>((most, value) => (Number(value) > most ? Number(value) : most), 0)
+  return chart.scales[yAxisID]!.getPixelForValue(highest)
 }

@@ -58,7 +58,8 @@ function line(
 
 function filled(...[label, axis, color, figureOf]: Parameters<typeof line>): Measure {
   const { look, valueOf } = line(label, axis, color, figureOf)
-  return { look: { ...look, fill: true, backgroundColor: fadingFill(color) as never }, valueOf }
+  const fill = fadingFill(color, axis === 'y' ? undefined : 0.05) // amber over the blue of the load turns gray
+  return { look: { ...look, fill: true, backgroundColor: fill }, valueOf }
 }
 
 const straight = ({ look, valueOf }: Measure): Measure => ({ look: { ...look, tension: 0 }, valueOf })
