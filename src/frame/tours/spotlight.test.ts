@@ -6,13 +6,14 @@ const size = { width: 300, height: 200 }
 const target = { x: 400, y: 300, width: 100, height: 40 }
 
 it.each([
-  ['top', target, { left: 300, top: 88 }],
-  ['bottom', target, { left: 300, top: 352 }],
-  ['left', target, { left: 88, top: 220 }],
-  ['right', target, { left: 512, top: 220 }],
-  ['right', { ...target, x: 850 }, { left: 690, top: 220 }],
-  ['top', { ...target, x: 0, y: 5 }, { left: 10, top: 10 }],
-  ['bottom', undefined, { left: 350, top: 300 }],
+  ['top', target, { left: 300, top: 88, arrow: 150 }],
+  ['bottom', target, { left: 300, top: 352, arrow: 150 }],
+  ['left', target, { left: 88, top: 220, arrow: 100 }],
+  ['right', target, { left: 512, top: 220, arrow: 100 }],
+  ['right', { ...target, x: 850 }, { left: 690, top: 220, arrow: 100 }],
+  ['bottom', { ...target, x: 850 }, { left: 690, top: 352, arrow: 210 }],
+  ['top', { ...target, x: -50, y: 5 }, { left: 10, top: 10, arrow: 12 }],
+  ['bottom', undefined, { left: 350, top: 300, arrow: 150 }],
 ] as const)('a step at the %s of %o stands at %o', (side, target, place) => {
   expect(placePopover(target, size, room, side)).toEqual(place)
 })

@@ -29,7 +29,10 @@ export function clipAround({ x, y, width, height }: Box): string {
   return `polygon(${points.join(', ')})`
 }
 
-/** Beside the target on the step's side, but never out of the window. Without a target in its middle. */
+/**
+ * Beside the target on the step's side, but never out of the window. Without a target in its middle. `arrow` says
+ * where on the edge that faces the target its middle lies.
+ */
 export function placePopover(
   target: Box | undefined,
   size: Size,
@@ -48,6 +51,14 @@ export function placePopover(
     left: { ...middle, left: x - size.width - GAP_PX },
     right: { ...middle, left: x + width + GAP_PX },
   }
-  const { left, top } = target ? beside[side] : middle
-  return { left: inside(left, size.width, room.width), top: inside(top, size.height, room.height) }
+  const wished = target ? beside[side] : middle
+  const left = inside(wished.left, size.width, room.width)
+  const top = inside(wished.top, size.height, room.height)
+
+  const onEdge = (at: number, edge: number) => Math.max(GAP_PX, Math.min(at, edge - GAP_PX))
+  const arrow =
+    side === 'top' || side === 'bottom'
+      ? onEdge(x + width / 2 - left, size.width)
+      : onEdge(y + height / 2 - top, size.height)
+  return { left, top, arrow }
 }
