@@ -1,5 +1,6 @@
 import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { askAgent } from '@/core/askAgent'
+import { notify } from '@/core/notifications/notificationService'
 import type { ActionDescription } from '@/core/protocol/agentUpkeep'
 
 /** The explorer of an agent's actions, which the host opens on a key. */
@@ -16,8 +17,16 @@ export function useDebugMenu(agent: Ref<string | undefined>, isReady: Ref<boolea
     const asked = agent.value
     if (!asked || !isReady.value) return
     const reply = await askAgent(asked, 'list_actions', {})
-    if (asked === agent.value && reply.status === 'ok' && reply.parameters)
-      actions.value = reply.parameters.actions
+    if (asked !== agent.value) return
+    if (reply.status === 'ok') actions.value = reply.parameters?.actions ?? actions.value
+    else {
+      isShown.value = false // opening it again asks again
+      notify({
+        type: 'error',
+        title: 'Failed to load the actions of the agent',
+        text: reply.details || reply.error,
+      })
+    }
   }
   watch(agent, () => (actions.value = undefined), { flush: 'sync' })
 
