@@ -20,8 +20,6 @@ export interface AgentCertificatesOptions {
   isOutsideService(address: string): boolean
 }
 
-export type AgentCertificates = ReturnType<typeof createAgentCertificates>
-
 /**
  * Decides on certificates that the standard verification has refused. Agents get theirs from an authority of
  * their own, and since anybody can write its name into a certificate, an agent also has to keep its first key.

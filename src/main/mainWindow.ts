@@ -13,8 +13,6 @@ export interface MainWindowOptions {
   isDevServer: boolean
 }
 
-export type MainWindow = ReturnType<typeof createMainWindow>
-
 /** The one window that holds the manager; file viewers are windows beside it. */
 export function createMainWindow({ settings, isPackaged, isDevServer }: MainWindowOptions) {
   let current: ShellWindow | undefined
