@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, stat } from 'node:fs/promises'
 import { createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -209,6 +209,17 @@ it.each([
   expect(await answers.save_file(from, data, 'saved.bin')).toEqual({ success: false, canceled: true })
   window.showSaveDialog.mockResolvedValueOnce(folder)
   expect(await answers.save_file(from, data, 'saved.bin')).toMatchObject({ error: expect.any(String) })
+})
+
+it('ends only when a file that is being saved is whole', async () => {
+  const { answers, close } = startHost()
+  const path = join(folder, 'backup.zip')
+  window.showSaveDialog.mockResolvedValueOnce(path)
+  const saved = answers.save_file(from, Buffer.alloc(50_000_000), 'backup.zip')
+  await vi.waitFor(() => stat(path), { interval: 1 })
+  await close()
+  expect((await stat(path)).size).toBe(50_000_000)
+  await saved
 })
 
 it('notifies operators who look elsewhere, and brings them back with a click', async () => {

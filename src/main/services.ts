@@ -1,4 +1,5 @@
 import { lookup } from 'node:dns/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HostMessages, NotificationRequest } from '@/bridge/channels'
 import { OPERATING_REGIONS } from '@/bridge/regions'
@@ -73,6 +74,13 @@ export function createServices(context: ServicesContext) {
       isFocused: context.isMainWindowFocused(),
       icon: context.icon,
     })
+  /** Files that the operator saves; the manager doesn't end in the middle of one. */
+  const writing = new Set<Promise<void>>()
+  function writeSaved(path: string, data: Uint8Array | string) {
+    const written = writeFile(path, data).finally(() => writing.delete(written))
+    writing.add(written)
+    return written
+  }
   let stopRefreshing = () => {}
   let countryFound: Promise<void> | undefined
 
@@ -86,7 +94,7 @@ export function createServices(context: ServicesContext) {
     ipdata: (_from, ip) => findIpData(ip),
     'connections:read': () => connections.read(),
     'connections:write': (_from, list) => connections.write(list),
-    save_file: (from, data, suggestedPath) => saveFile(from, data, suggestedPath),
+    save_file: (from, data, suggestedPath) => saveFile(from, data, suggestedPath, writeSaved),
     'make-http-request': (_from, request) => makeHttpRequest(request, addresses),
     'show-notification': (_from, notification) => notify(notification),
     dzParsePlayerDB: (_from, databaseBase64) => readPlayersDatabase(databaseBase64, context.diagnosticPlayer),
@@ -138,6 +146,7 @@ export function createServices(context: ServicesContext) {
     /** Before the host quits. */
     async close() {
       stopRefreshing()
+      await Promise.allSettled(writing)
       await waitAtMost(QUIT_TIMEOUT_MS, connections.whenWritten())
       await externalEdits.cleanupExternalEditSessions()
     },
