@@ -1,0 +1,25 @@
+import { onBeforeUnmount, ref, type Ref } from 'vue'
+import { useLayer } from './layers'
+
+/** A dialog above all others that must be answered: `open` shows it and resolves with the answer. */
+export function useQuestion(box: Readonly<Ref<HTMLElement | null>>) {
+  const visible = ref(false)
+  let answer: ((yes: boolean) => void) | undefined
+
+  function open() {
+    answer?.(false) // a question that is replaced by the next one counts as refused
+    visible.value = true
+    return new Promise<boolean>(resolve => (answer = resolve))
+  }
+
+  function close(yes: boolean) {
+    visible.value = false
+    answer?.(yes)
+    answer = undefined
+  }
+
+  onBeforeUnmount(() => close(false))
+  useLayer(box, () => visible.value, { level: 60, keepsFocus: true })
+
+  return { visible, open, close }
+}
