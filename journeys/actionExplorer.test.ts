@@ -3,6 +3,10 @@ import { expect, test } from './harness/test'
 test('a developer sends any action with its parameters, lists among them', async ({ app, agent }) => {
   await app.openAgent()
   await expect.poll(() => app.page.url()).toMatch(/#\/agent\/game-host$/)
+  agent.refuse('list_actions', 'busy', 'Ask again later', { times: 1 })
+  await app.page.keyboard.press('F6')
+  await app.sees('Ask again later')
+  await app.missesText('Debug Menu [Toggle F6]')
   await app.page.keyboard.press('F6')
   const menu = app.within('Debug Menu')
   await menu.sees('Debug Menu [Toggle F6]')
