@@ -114,7 +114,7 @@ describe.each([
 async function leaveEdits(app: App) {
   await app.page.evaluate(() => {
     interface Node {
-      component?: { props: object; exposed?: Record<string, unknown>; subTree: Node }
+      component?: { props: object; proxy: Record<string, unknown>; subTree: Node }
       children?: unknown
     }
     function find({ component, children }: Node): Node['component'] {
@@ -127,7 +127,7 @@ async function leaveEdits(app: App) {
       return undefined
     }
     const root = document.querySelector('#app') as unknown as { _vnode: Node }
-    find(root._vnode)!.exposed!.hasUnsavedChanges = true
+    find(root._vnode)!.proxy.hasUnsavedChanges = true
   })
 }
 

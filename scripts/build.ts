@@ -29,6 +29,8 @@ export function buildWhatChanged() {
     const build = spawnSync(process.execPath, [vite, ...args, '--logLevel', 'warn'], {
       cwd: root,
       stdio: 'inherit',
+      // Tests set it too, and would get another page than operators.
+      env: { ...process.env, NODE_ENV: 'production' },
     })
     if (build.status !== 0) throw new Error(`The ${name} could not be built`)
     writeFileSync(mark, wanted)

@@ -127,7 +127,11 @@ export class SimulatedServer {
     const isUp = state === 'server.running'
     this.record.state = state
     this.record.internal_state = { ...this.record.internal_state, rcon_connected: isUp }
-    if (isUp) Object.assign(this.record, { runtime_since: goTime(new Date()), a2s: this.a2s })
+    if (isUp)
+      Object.assign(this.record, {
+        runtime_since: goTime(new Date()),
+        a2s: this.a2s && { ...this.a2s, players: 0 },
+      })
     else Object.assign(this.record, { cpu_usage: 0, memory_usage: 0, a2s: undefined })
     const event = recordedEvents[state]
     if (event) this.addEvent(event)
