@@ -4,7 +4,7 @@ import { buffer } from 'node:stream/consumers'
 import type { Addresses } from '../src/main/addresses'
 import type { AccountService } from './services/accountService'
 
-export interface OutsideRequest {
+interface OutsideRequest {
   method: string
   path: string
   headers: Record<string, string | string[] | undefined>

@@ -1,6 +1,6 @@
 import type { SimulatedAgent } from '../../simulator/agent/agent'
 
-export interface SavedAgent {
+interface SavedAgent {
   name: string
   url: string
   username: string

@@ -14,9 +14,9 @@ import { findLockedPackage } from './npmPackages'
 import { root } from './paths'
 import { buildWindowsProgram } from './windowsProgram'
 
-export type PackagePlatform = 'linux' | 'win32'
+type PackagePlatform = 'linux' | 'win32'
 
-export interface Runtimes {
+interface Runtimes {
   /** Node.js for the system that the package is made for. */
   node: string
   /** The same version of Node.js for this system. */

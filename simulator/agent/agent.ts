@@ -39,7 +39,7 @@ export interface AgentOptions extends HostOptions {
   figuresEveryMs?: number
 }
 
-export interface Pace {
+interface Pace {
   startingMs: number
   stoppingMs: number
   /** From the end of a restarting server to its next start. */
@@ -48,7 +48,7 @@ export interface Pace {
   workMs: number
 }
 
-export interface LoggedRequest {
+interface LoggedRequest {
   action: string
   parameters: Parameters
   user: string

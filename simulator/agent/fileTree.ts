@@ -12,7 +12,7 @@ export interface FileFacts {
   modified: number
 }
 
-export interface ListingOptions {
+interface ListingOptions {
   root?: string
   /** 1 lists the direct entries only; without it, everything. */
   levels?: number

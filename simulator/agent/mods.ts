@@ -5,7 +5,7 @@ import type { SimulatedAgent } from './agent'
 import { Refusal } from './refusal'
 import { type SimulatedServer, unixSeconds } from './server'
 
-export interface SimulatedMod extends RepositoryMod {
+interface SimulatedMod extends RepositoryMod {
   id: ModId
   version: string
   title: string

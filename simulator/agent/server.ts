@@ -35,7 +35,7 @@ export interface MetricsSample {
   pellmark?: ServerRecord['pellmark']
 }
 
-export interface ServerEvent {
+interface ServerEvent {
   id: number
   /** Unix seconds. */
   date: number

@@ -18,10 +18,6 @@ export class Session {
     if (this.socket.readyState === this.socket.OPEN) this.socket.send(writeJson(message))
   }
 
-  sendText(text: string) {
-    this.socket.send(text)
-  }
-
   hangUp() {
     this.socket.terminate()
   }

@@ -8,7 +8,7 @@ import { end } from './http'
 type Transfer = { kind: 'download'; read: () => Buffer } | { kind: 'upload'; write: (bytes: Buffer) => void }
 
 /** Agents wrap a download in different ways. */
-export type DownloadForm = 'raw' | 'multipart' | 'multipart with status'
+type DownloadForm = 'raw' | 'multipart' | 'multipart with status'
 
 export class Transfers {
   /** How this agent wraps what it sends. */

@@ -1,7 +1,7 @@
 import type { Parameters } from './actions'
 import { Refusal } from './refusal'
 
-export interface TrickOptions {
+interface TrickOptions {
   /** How often the trick works; without it, until `stopTricks`. */
   times?: number
   /** Only for requests like this. */
@@ -16,7 +16,7 @@ interface Trick extends TrickOptions {
 }
 
 /** An answer that waits for the test. */
-export interface HeldAnswer {
+interface HeldAnswer {
   release(): void
 }
 
@@ -34,14 +34,6 @@ export class Tricks {
   /** Never answers and does nothing. */
   ignore(action: string, options: TrickOptions = {}) {
     this.add(action, options, () => new Promise(() => {}))
-  }
-
-  /** Carries the request out, but never says so. */
-  keepSilentAfter(action: string, options: TrickOptions = {}) {
-    this.add(action, options, async (_, carryOut) => {
-      await carryOut()
-      return new Promise(() => {})
-    })
   }
 
   /** Carries the request out, then answers late. */

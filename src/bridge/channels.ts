@@ -90,7 +90,7 @@ export interface HostInfo {
   isPackaged: boolean
 }
 
-export interface ResolvedAddress {
+interface ResolvedAddress {
   address: string
   family: number
 }

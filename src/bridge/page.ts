@@ -17,7 +17,7 @@ import type {
 import type { OperatingRegion } from './regions'
 
 /** What a host message arrives with, beside its payload. */
-export interface HostEvent {
+interface HostEvent {
   channel: string
 }
 

@@ -15,7 +15,7 @@ interface Catalogue {
 }
 
 /** Addresses that only the page's settings know. */
-export interface FallbackAddresses {
+interface FallbackAddresses {
   /** Answers with the caller's `country`. */
   countryEcho: string
   /** "https://" and the host, unless a test puts a stand-in there. */

@@ -1,5 +1,5 @@
 /** How a Windows agent is set up to run servers in a desktop session. */
-export interface InteractiveSettings {
+interface InteractiveSettings {
   session_username?: string
   start_server_interactive?: boolean
   user_is_admin?: boolean

@@ -12,7 +12,7 @@ export interface AgentAuthority {
   certificates?: string[]
 }
 
-export interface AgentCertificatesOptions {
+interface AgentCertificatesOptions {
   /** The file of known keys, which lies beside the saved agents. */
   path: string
   authority: AgentAuthority

@@ -30,7 +30,7 @@ interface ExternalEditSession {
   watchers: Map<string, FSWatcher>
 }
 
-export interface ExternalEditOptions {
+interface ExternalEditOptions {
   report(change: ExternalEditChange): void
   /** Opens a file or folder with the program that the desktop has for it. */
   open(path: string): Promise<void>

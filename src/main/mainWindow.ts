@@ -6,7 +6,7 @@ import { isOnDisplay, restoreBounds } from './windowBounds'
 /** Desktops show a new window before they let it take the focus. */
 const FOCUS_AGAIN_MS = 200
 
-export interface MainWindowOptions {
+interface MainWindowOptions {
   settings: AppSettingsFile
   isPackaged: boolean
   /** Opens the developer tools together with the window. */

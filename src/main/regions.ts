@@ -1,18 +1,16 @@
-import type { AppSettings, ContentSourceReply, OperatingRegionReply } from '@/bridge/channels'
+import type { ContentSourceReply, OperatingRegionReply } from '@/bridge/channels'
 import { ALLOWED_CONTENT_SOURCES, defaultOperatingRegion, resolveRegion } from '@/bridge/regions'
 import type { Addresses } from './addresses'
+import type { AppSettingsFile } from './appSettings'
 import { fetchJson, SECOND } from './outside'
 
-/** What the regions keep in the host's settings file. */
-export interface SettingsFile {
-  getAppSetting<K extends keyof AppSettings>(key: K): Promise<AppSettings[K] | null>
-  setAppSetting<K extends keyof AppSettings>(key: K, value: AppSettings[K]): Promise<unknown>
-}
+/** Of the host's settings file. */
+export type RegionSettings = Pick<AppSettingsFile, 'getAppSetting' | 'setAppSetting'>
 
 export type Regions = ReturnType<typeof createRegions>
 
 /** Where the manager takes its content and updates from, and in which country it runs. */
-export function createRegions(addresses: Addresses, settings: SettingsFile) {
+export function createRegions(addresses: Addresses, settings: RegionSettings) {
   let { contentSource, updateHost } = defaultOperatingRegion
   let country: string | null = null
 

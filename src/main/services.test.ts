@@ -57,7 +57,7 @@ function startHost({ outside = worldHost.url, contentHosts = {} as Record<string
     },
     settings: {
       getAppSetting: async key => settings[key] ?? null,
-      setAppSetting: async (key, value) => (settings = { ...settings, [key]: value }),
+      setAppSetting: async (key, value) => void (settings = { ...settings, [key]: value }),
     },
     secrets: memoryKeyring(),
     windows: () => [],

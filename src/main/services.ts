@@ -12,7 +12,7 @@ import { createIpData } from './ipData'
 import { showNotification } from './notifications'
 import { SECOND, waitAtMost } from './outside'
 import { readPlayersDatabase } from './playersDatabase'
-import { createRegions, type SettingsFile } from './regions'
+import { createRegions, type RegionSettings } from './regions'
 import { saveFile } from './saveFile'
 import type { Secrets, ShellWindow } from './shell/shell'
 import { createSignIn } from './signIn/signIn'
@@ -24,14 +24,14 @@ import { createWorkshopCatalogues } from './workshopCatalogues'
 /** A locked keyring can hold up the saving of agents; the manager still has to end. */
 const QUIT_TIMEOUT_MS = 10 * SECOND
 
-export interface ServicesContext {
+interface ServicesContext {
   userDataDir: string
   version: string
   isPackaged: boolean
   /** Path of the image that notifications bear. */
   icon: string
   addresses: Addresses
-  settings: SettingsFile
+  settings: RegionSettings
   secrets: Secrets
   /** The UID of a player whose character is explained in the log when a players database is read. */
   diagnosticPlayer?: string

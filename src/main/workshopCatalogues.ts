@@ -17,11 +17,7 @@ interface Catalogue {
 }
 
 /** The workshop catalogues of the current content source, in memory. */
-export function createWorkshopCatalogues(
-  addresses: Addresses,
-  regions: Pick<Regions, 'contentSource'>,
-  now = Date.now,
-) {
+export function createWorkshopCatalogues(addresses: Addresses, regions: Pick<Regions, 'contentSource'>) {
   const cached = new Map<string, Catalogue>()
 
   async function fetchCatalogue(id: string, isRefresh: boolean): Promise<Catalogue> {
@@ -31,7 +27,7 @@ export function createWorkshopCatalogues(
     const entries = await fetchJson(url, FETCH_TIMEOUT_MS, { 'Content-Type': 'application/json' })
     if (!Array.isArray(entries)) throw new Error(`The catalogue ${id} is not a list`)
 
-    const catalogue = { entries, fetchedAt: isRefresh ? now() : null }
+    const catalogue = { entries, fetchedAt: isRefresh ? Date.now() : null }
     // An answer that the previous content source gave late must not stand for the new one.
     if (source === regions.contentSource()) cached.set(id, catalogue)
     return catalogue

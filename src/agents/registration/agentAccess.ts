@@ -12,7 +12,7 @@ export interface AgentAccess {
 
 export type AccessFault = 'connection' | 'authentication'
 
-export type AccessTest = { url: string } | { fault: AccessFault; text: TextKey }
+type AccessTest = { url: string } | { fault: AccessFault; text: TextKey }
 
 const unreachable: AccessTest = { fault: 'connection', text: 'agents.setup.errors.agent_unreachable' }
 

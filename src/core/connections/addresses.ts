@@ -2,7 +2,7 @@ import { isBrowserMode } from '@/core/browserMode'
 import { outsideAddresses } from '@/core/outsideAddresses'
 import type { AgentConnection } from './registry'
 
-export type HostKind = 'ipv4' | 'ipv6' | 'hostname' | 'unknown'
+type HostKind = 'ipv4' | 'ipv6' | 'hostname' | 'unknown'
 
 export type ParsedAgentUrl =
   | { valid: true; scheme: 'ws' | 'wss'; host: string; port: number; type: HostKind }

@@ -56,7 +56,7 @@ export interface AgentConnection {
   ip_data?: IpData | false | null
 }
 
-export interface TrafficCounters {
+interface TrafficCounters {
   ioIn?: number
   ioOut?: number
   io?: number

@@ -62,7 +62,7 @@ export function migrateConnectionFields(list: readonly StoredConnection[]): Save
   }))
 }
 
-export interface PasswordIssue {
+interface PasswordIssue {
   name: string
   displayName: string
   issue: string

@@ -1,7 +1,7 @@
 /** User name and password travel as subprotocols: HTTP tokens, each of which may stand there once. */
 const TOKEN = /^[\w!#$%&'*+.^`|~-]+$/
 
-export type SignInFault = 'username' | 'password' | 'password_is_username'
+type SignInFault = 'username' | 'password' | 'password_is_username'
 
 /** What keeps these two from being sent to an agent, if anything does. */
 export function signInFault(username: string, password: string): SignInFault | undefined {

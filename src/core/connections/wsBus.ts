@@ -6,7 +6,7 @@ export interface AgentData {
   data: AgentReply
 }
 
-export interface BusEvents {
+interface BusEvents {
   /** The label of an agent whose socket has opened. It isn't signed in yet. */
   connected: string
   /** The label of an agent whose connection was lost. */

@@ -12,7 +12,7 @@ export interface NotificationEntry {
   duration: number
 }
 
-export interface NotificationOptions {
+interface NotificationOptions {
   type?: string
   title?: string
   text?: string

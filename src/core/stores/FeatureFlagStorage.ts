@@ -8,7 +8,7 @@ import {
 
 const STORAGE_KEY = 'velmora_manager_feature_flags'
 
-export type FeatureFlagValues = Record<string, FeatureFlagValue>
+type FeatureFlagValues = Record<string, FeatureFlagValue>
 type Validation =
   { valid: true; value: FeatureFlagValue } | { valid: false; value?: FeatureFlagValue; error: string }
 

@@ -38,12 +38,12 @@ const PREFERENCE_GROUPS = [
 
 type Plain = Record<string, unknown>
 
-export interface SettingsData {
+interface SettingsData {
   settings: Settings
   preferences: Preferences
 }
 
-export type ImportedSettings = Omit<Settings, 'serverManagement'>
+type ImportedSettings = Omit<Settings, 'serverManagement'>
 
 const now = () => new Date().toISOString()
 

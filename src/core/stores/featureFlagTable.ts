@@ -1,7 +1,7 @@
 import type { TextKey } from '../texts/keys'
 
 export const FEATURE_FLAG_TYPES = { BOOLEAN: 'boolean', NUMBER: 'number', STRING: 'string' } as const
-export type FeatureFlagType = (typeof FEATURE_FLAG_TYPES)[keyof typeof FEATURE_FLAG_TYPES]
+type FeatureFlagType = (typeof FEATURE_FLAG_TYPES)[keyof typeof FEATURE_FLAG_TYPES]
 export type FeatureFlagValue = boolean | number | string
 
 export interface FeatureFlagDefinition {

@@ -3,7 +3,7 @@ import { defineStore } from 'pinia'
 import { useSettingsStore } from './settings'
 import { wholeMinutes } from './settingsDefaults'
 
-export type PromptContext = 'startup' | 'inactivity' | 'manual'
+type PromptContext = 'startup' | 'inactivity' | 'manual'
 
 const MINUTE_MS = 60_000
 const INPUT_PAUSE_MS = 1_000

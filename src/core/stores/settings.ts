@@ -18,7 +18,7 @@ import {
 import { settingsService } from './SettingsService'
 
 export type SettingPath = PathIn<Settings>
-export type PreferencePath = PathIn<Preferences>
+type PreferencePath = PathIn<Preferences>
 
 /** Every other change waits for the save button. */
 const SAVED_AT_ONCE: SettingPath[] = [

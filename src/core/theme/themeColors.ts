@@ -2,8 +2,8 @@
 
 const SHADES = [50, 100, 200, 300, 400, 500, 600, 700, 800, 900, 950] as const
 
-export type Shade = (typeof SHADES)[number]
-export type ColorScale = Readonly<Record<Shade, string>>
+type Shade = (typeof SHADES)[number]
+type ColorScale = Readonly<Record<Shade, string>>
 
 const scale = (colors: string) =>
   Object.fromEntries(colors.split(' ').map((color, index) => [SHADES[index], `#${color}`])) as ColorScale

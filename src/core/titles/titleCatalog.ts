@@ -26,7 +26,7 @@ export interface TitleFeatures {
   requiresInteractiveProcess?: boolean
 }
 
-export interface CrashDetection {
+interface CrashDetection {
   enabled: boolean
   /** In seconds. */
   runtimeThreshold?: number

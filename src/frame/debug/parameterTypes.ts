@@ -1,5 +1,5 @@
 /** The types by which agents declare the parameters of their actions. Any other name means a text. */
-export type FieldKind = 'number' | 'bool' | 'text'
+type FieldKind = 'number' | 'bool' | 'text'
 
 export function kindOf(type: string): FieldKind {
   if (type === 'number' || type === 'int') return 'number'

@@ -21,7 +21,7 @@ import {
 const RELOAD_NOTICE_AFTER_MS = 1_500
 const RELOAD_AFTER_MS = 1_000
 
-export interface ImportResults {
+interface ImportResults {
   total: number
   imported: number
   skipped: number

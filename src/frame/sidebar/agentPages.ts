@@ -1,6 +1,6 @@
 import { isAgentVersionAtLeast } from '@/core/access/versions'
 
-export interface Visitor {
+interface Visitor {
   may: (permissionKey: string) => boolean
   /** Of the agent; none before it has told. */
   version?: string

@@ -7,7 +7,7 @@ interface WaitOptions {
   checkInterval?: number
 }
 
-export interface StartOptions {
+interface StartOptions {
   skipIfCompleted?: boolean
   /** Gives a screen that was just opened time to be drawn. */
   waitForRoute?: unknown

@@ -2,7 +2,7 @@
 
 export type ConcealmentKind = 'ip' | 'password'
 
-export interface PrivacySettings {
+interface PrivacySettings {
   hideIpAddresses?: unknown
   hidePasswords?: unknown
 }

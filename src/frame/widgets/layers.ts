@@ -62,7 +62,7 @@ function remove(layer: Layer) {
   document.removeEventListener('pointerdown', answerPress, true)
 }
 
-export interface LayerOptions {
+interface LayerOptions {
   /** The stacking order: 50 for dialogs, 60 for confirmations. Without one it lies on what is open already. */
   level?: number
   /** Dialogs take the focus, keep it, and give it back when they close. */

@@ -117,7 +117,7 @@ const ANSWER_TIMEOUT_MS = 10_000
 const LAST_ANSWER_TIMEOUT_MS = 30_000
 const EXIT_TIMEOUT_MS = 5_000
 
-export interface BrowserOptions {
+interface BrowserOptions {
   /** The desktop groups the windows under this name. */
   name: string
   profileDir: string

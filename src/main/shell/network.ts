@@ -22,7 +22,7 @@ const CONTENT_TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
-export interface NetworkOptions {
+interface NetworkOptions {
   /** Where the page lives. Without a development server nothing listens there: the shell answers itself. */
   origin: string
   pageDir: string

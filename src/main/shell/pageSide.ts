@@ -19,7 +19,7 @@ export interface BlobReference {
 /** The host's way into the page: an object under this symbol in the global scope. */
 export const PORT = `globalThis[Symbol.for('shell-port')]`
 
-export interface PagePort {
+interface PagePort {
   takeBlob(id: number): Blob | undefined
   /** A file input, through which the browser hands a file from disk to the page. */
   createInput(transfer: string): HTMLInputElement

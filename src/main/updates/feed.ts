@@ -9,7 +9,7 @@ export interface Release extends ReleaseInfo {
   files: ReleaseFile[]
 }
 
-export interface ReleaseFile {
+interface ReleaseFile {
   name: string
   /** Bytes. */
   size: number
