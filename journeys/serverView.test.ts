@@ -90,7 +90,6 @@ describe.each([
   }) => {
     const dayz = agent.addServer({ state: 'server.running', record: warned(5) })
     await app.openServer(dayz.id, 'Settings')
-    await app.sees('Restart')
     await leaveEdits(app)
 
     await app.press('Restart')
@@ -112,7 +111,7 @@ describe.each([
 
 /** Lets the open tab say that it holds edits, as a settings form does. */
 async function leaveEdits(app: App) {
-  await app.page.evaluate(() => {
+  await app.page.waitForFunction(() => {
     interface Node {
       component?: { props: object; proxy: Record<string, unknown>; subTree: Node }
       children?: unknown
@@ -127,7 +126,8 @@ async function leaveEdits(app: App) {
       return undefined
     }
     const root = document.querySelector('#app') as unknown as { _vnode: Node }
-    find(root._vnode)!.proxy.hasUnsavedChanges = true
+    const tab = find(root._vnode)
+    return tab && (tab.proxy.hasUnsavedChanges = true)
   })
 }
 
