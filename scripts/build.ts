@@ -14,7 +14,7 @@ const parts = [
     name: 'host',
     args: ['build', '-c', 'vite.host.config.ts'],
     config: 'vite.host.config.ts',
-    sources: ['src/main', 'src/bridge', 'src/core/outsideAddresses.ts', 'package.json'],
+    sources: ['src/main', 'src/bridge', 'package.json'],
   },
 ]
 

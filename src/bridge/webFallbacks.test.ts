@@ -13,7 +13,7 @@ beforeEach(() => {
     return answers.shift() ?? Promise.reject(new Error('no network'))
   })
   vi.spyOn(console, 'warn').mockReturnValue()
-  installWebFallbacks({ countryEcho: 'http://echo.test/', contentOrigin: host => `https://${host}` })
+  installWebFallbacks()
 })
 afterEach(() => {
   vi.unstubAllGlobals()

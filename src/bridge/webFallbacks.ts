@@ -3,6 +3,7 @@
  * names as the bridge's own objects, so callers need not know.
  */
 import type { HttpProxyRequest, WorkshopCatalogEntry } from './channels'
+import { outsideAddresses } from './outsideAddresses'
 import type { HostFunctions, HostWeb } from './page'
 import { ALLOWED_CONTENT_SOURCES, defaultOperatingRegion } from './regions'
 
@@ -12,14 +13,6 @@ interface Catalogue {
   index?: Record<string, WorkshopCatalogEntry>
   /** Milliseconds since 1970. */
   fetchedAt: number
-}
-
-/** Addresses that only the page's settings know. */
-interface FallbackAddresses {
-  /** Answers with the caller's `country`. */
-  countryEcho: string
-  /** "https://" and the host, unless a test puts a stand-in there. */
-  contentOrigin(hostName: string): string
 }
 
 const STORED_SETTINGS = 'velmora_manager_settings'
@@ -34,7 +27,7 @@ function storedContentSource() {
   return defaultOperatingRegion.contentSource
 }
 
-function createHostFunctions(addresses: FallbackAddresses): HostFunctions {
+function createHostFunctions(): HostFunctions {
   const catalogues = new Map<string, Catalogue>()
   let contentSource = storedContentSource()
 
@@ -42,7 +35,8 @@ function createHostFunctions(addresses: FallbackAddresses): HostFunctions {
     const cached = catalogues.get(id)
     if (useCache && cached) return cached.list
     try {
-      const url = `${addresses.contentOrigin(contentSource)}/workshop/${encodeURIComponent(id)}.json`
+      const origin = outsideAddresses.contentOrigin || `https://${contentSource}`
+      const url = `${origin}/workshop/${encodeURIComponent(id)}.json`
       const response = await fetch(url, { credentials: 'omit', cache: 'no-cache' })
       if (!response.ok) return []
       const body: unknown = await response.json()
@@ -82,7 +76,7 @@ function createHostFunctions(addresses: FallbackAddresses): HostFunctions {
     },
     async getGeoCountry() {
       try {
-        const response = await fetch(addresses.countryEcho, { credentials: 'omit' })
+        const response = await fetch(outsideAddresses.countryEcho, { credentials: 'omit' })
         return response.ok ? ((await response.json())?.country ?? null) : null
       } catch {
         return null
@@ -105,6 +99,6 @@ const hostWeb: HostWeb = {
   },
 }
 
-export function installWebFallbacks(addresses: FallbackAddresses) {
-  Object.assign(globalThis, { exfunctions: createHostFunctions(addresses), web: hostWeb })
+export function installWebFallbacks() {
+  Object.assign(globalThis, { exfunctions: createHostFunctions(), web: hostWeb })
 }

@@ -17,7 +17,6 @@ import { exceptionHandler } from './ExceptionHandler'
 import { globalMixin } from './globalMixin'
 import { notificationService } from './notifications/notificationService'
 import { notifyPlugin } from './notifications/notifyPlugin'
-import { outsideAddresses } from './outsideAddresses'
 import { router } from './router/router'
 import { useFeatureFlagsStore } from './stores/featureFlags'
 import { useManagerStore } from './stores/manager'
@@ -38,12 +37,8 @@ const RECONNECT_DELAY_MS = 5_000
 
 globalThis.applicationVersion = version
 
-if (isBrowserMode()) {
-  installWebFallbacks({
-    countryEcho: outsideAddresses.countryEcho,
-    contentOrigin: hostName => outsideAddresses.contentOrigin || `https://${hostName}`,
-  })
-} else void rememberHost()
+if (isBrowserMode()) installWebFallbacks()
+else void rememberHost()
 
 const app = createApp(App)
 exceptionHandler.initialize(notificationService)

@@ -34,7 +34,7 @@ const packagedAccount: AccountService = {
   clientId: '000000000000000000000000',
 }
 
-export function outsideAddresses(isPackaged: boolean): Addresses {
+export function hostAddresses(isPackaged: boolean): Addresses {
   return {
     originOf: hostName => `https://${hostName}`,
     countryEcho: 'https://echo.torvex.example',

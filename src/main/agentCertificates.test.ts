@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
-import { outsideAddresses } from './addresses'
+import { hostAddresses } from './addresses'
 import { createAgentCertificates } from './agentCertificates'
 import { recogniseOutsideServices } from './outsideServices'
 
@@ -26,7 +26,7 @@ it.each(loopbacks)(
       const certificates = createAgentCertificates({
         path,
         authority: { organisation: 'Torvex Velmora' },
-        isOutsideService: recogniseOutsideServices(outsideAddresses(true)),
+        isOutsideService: recogniseOutsideServices(hostAddresses(true)),
       })
       expect(await certificates.accept(address, port)).toBe(true)
       const known = await readFile(path, 'utf8')

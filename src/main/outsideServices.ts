@@ -1,6 +1,5 @@
+import { outsideAddresses } from '@/bridge/outsideAddresses'
 import { ALLOWED_CONTENT_SOURCES, OPERATING_REGIONS } from '@/bridge/regions'
-// eslint-disable-next-line no-restricted-imports -- only the addresses, so that none of them passes for an agent
-import { outsideAddresses as pageAddresses } from '@/core/outsideAddresses'
 import type { Addresses } from './addresses'
 import { toAddress } from './agentCertificates'
 
@@ -13,7 +12,7 @@ export function recogniseOutsideServices(addresses: Addresses) {
     addresses.ipData,
     addresses.account.authorizeBase,
     addresses.account.apiBase,
-    ...Object.values(pageAddresses),
+    ...Object.values(outsideAddresses),
   ]
   const known = new Set(services.filter(url => URL.canParse(url)).map(toAddress))
   return (address: string) => known.has(address)

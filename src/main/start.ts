@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises'
 import { release } from 'node:os'
 import { join } from 'node:path'
 import { version } from '../../package.json'
-import { outsideAddresses, type Addresses } from './addresses'
+import { hostAddresses, type Addresses } from './addresses'
 import { createAgentCertificates, type AgentAuthority } from './agentCertificates'
 import { createAppSettings } from './appSettings'
 import { answerChannels, tell } from './channels'
@@ -58,7 +58,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
   const { userDataDir, pageDir, devServer, isPackaged = false, openOutside = openWithDesktop } = options
   await mkdir(userDataDir, { recursive: true, mode: 0o700 })
 
-  const addresses = options.addresses ?? outsideAddresses(isPackaged)
+  const addresses = options.addresses ?? hostAddresses(isPackaged)
   const settings = createAppSettings(join(userDataDir, 'app-settings.json'))
   const certificates = createAgentCertificates({
     path: join(userDataDir, 'agent-keys.json'),

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { outsideAddresses } from '@/core/outsideAddresses'
+import { outsideAddresses } from '@/bridge/outsideAddresses'
 import {
   buildAgentHttpUrl,
   buildAgentSocketUrl,

@@ -1,5 +1,5 @@
 import { isBrowserMode } from '@/core/browserMode'
-import { outsideAddresses } from '@/core/outsideAddresses'
+import { outsideAddresses } from '@/bridge/outsideAddresses'
 import type { AgentConnection } from './registry'
 
 type HostKind = 'ipv4' | 'ipv6' | 'hostname' | 'unknown'

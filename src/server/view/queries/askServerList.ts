@@ -1,6 +1,6 @@
 import { askAgent } from '@/core/askAgent'
 import { getConnection } from '@/core/connections/registry'
-import { outsideAddresses } from '@/core/outsideAddresses'
+import { outsideAddresses } from '@/bridge/outsideAddresses'
 import { translate } from '@/core/texts/texts'
 import type { LauncherAnswer } from './launcherReply'
 
