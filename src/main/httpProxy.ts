@@ -3,7 +3,7 @@ import https from 'node:https'
 import { text } from 'node:stream/consumers'
 import type { HttpProxyReply, HttpProxyRequest } from '@/bridge/channels'
 import type { Addresses } from './addresses'
-import { MINUTE } from './outside'
+import { MINUTE } from './time'
 
 /** Makes an HTTPS request for the page, which could not read the reply itself. */
 export function makeHttpRequest(

@@ -1,7 +1,8 @@
 import { isIP } from 'node:net'
 import type { IpData } from '@/bridge/channels'
 import type { Addresses } from './addresses'
-import { fetchJson, SECOND } from './outside'
+import { fetchJson } from './fetchJson'
+import { SECOND } from './time'
 
 interface ServiceReply {
   as?: string

@@ -2,7 +2,8 @@ import type { ContentSourceReply, OperatingRegionReply } from '@/bridge/channels
 import { ALLOWED_CONTENT_SOURCES, defaultOperatingRegion, resolveRegion } from '@/bridge/regions'
 import type { Addresses } from './addresses'
 import type { AppSettingsFile } from './appSettings'
-import { fetchJson, SECOND } from './outside'
+import { fetchJson } from './fetchJson'
+import { SECOND } from './time'
 
 /** Of the host's settings file. */
 export type RegionSettings = Pick<AppSettingsFile, 'getAppSetting' | 'setAppSetting'>

@@ -1,7 +1,8 @@
 import type { WorkshopCatalogEntry } from '@/bridge/channels'
 import type { Addresses } from './addresses'
-import { fetchJson, MINUTE } from './outside'
+import { fetchJson } from './fetchJson'
 import type { Regions } from './regions'
+import { MINUTE } from './time'
 
 /** Kept ready from the start and renewed every hour; other catalogues are fetched when a screen asks. */
 const MOD_LIST_GAMES = ['dayz', 'arma_platform']

@@ -1,9 +1,9 @@
 import type { AccountUserInfo } from '@/bridge/channels'
-import { MINUTE } from '../outside'
 import type { SignInContext } from './startAuth'
 import { describeAddress, describeReply } from './stepLog'
 import { describeOAuthError, fetchFromAccount, postForm, readTokenReply } from './tokenRequests'
 import type { TokenSet } from './tokenStore'
+import { MINUTE } from '../time'
 
 const TOKEN_REFRESH_MARGIN_MS = 5 * MINUTE
 const USER_INFO_PATH = '/v1/oauth2/userinfo'

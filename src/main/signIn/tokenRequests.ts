@@ -1,6 +1,6 @@
 import type { AccountService } from '../addresses'
-import { SECOND } from '../outside'
 import { describeReply, type LogOAuthStep } from './stepLog'
+import { SECOND } from '../time'
 
 const REQUEST_TIMEOUT_MS = 30 * SECOND
 

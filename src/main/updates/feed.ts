@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { ReleaseInfo } from '@/bridge/channels'
-import { explainFailure, SECOND } from '../outside'
+import { explainFailure } from '../fetchJson'
+import { SECOND } from '../time'
 
 /** Lies in the feed's folder beside the archives that it names. */
 export const RELEASE_DOCUMENT = 'release.json'

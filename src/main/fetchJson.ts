@@ -1,6 +1,3 @@
-export const SECOND = 1_000
-export const MINUTE = 60 * SECOND
-
 /**
  * Asks an outside service for JSON. Rejects on any status but 200 and when the time is up, with one line that
  * says why: being offline is nothing unusual.
@@ -22,11 +19,4 @@ export function explainFailure(url: string | URL, cause: Error) {
   const { code, message } = (cause.cause ?? cause) as NodeJS.ErrnoException
   const isUnknown = code === 'ENOTFOUND' || code === 'EAI_AGAIN'
   return new Error(isUnknown ? `${host} can't be found` : `${host}: ${message}`, { cause })
-}
-
-/** Waits for a task, but no longer than this; the task itself goes on. */
-export async function waitAtMost(timeoutMs: number, task: Promise<unknown>) {
-  let timer: NodeJS.Timeout | undefined
-  const limit = new Promise(resolve => (timer = setTimeout(resolve, timeoutMs)))
-  await Promise.race([task, limit]).finally(() => clearTimeout(timer))
 }
