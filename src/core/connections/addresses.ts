@@ -4,9 +4,15 @@ import type { AgentConnection } from './registry'
 
 type HostKind = 'ipv4' | 'ipv6' | 'hostname' | 'unknown'
 
-export type ParsedAgentUrl =
-  | { valid: true; scheme: 'ws' | 'wss'; host: string; port: number; type: HostKind }
-  | { valid: false; error: string }
+interface AgentAddress {
+  valid: true
+  scheme: 'ws' | 'wss'
+  host: string
+  port: number
+  type: HostKind
+}
+
+type ParsedAgentUrl = AgentAddress | { valid: false; error: string }
 
 /** Takes an agent's saved address apart: "ws:" or "wss:", host, port, and always the path "/ws". */
 export function parseAgentUrl(url: string): ParsedAgentUrl {
@@ -55,8 +61,19 @@ export function shownAddress({ hostname, ip_addr, port, connectionString }: Agen
 }
 
 /** The root of an agent's HTTP side, which shares the port of its socket. */
-export const statusUrlOf = ({ scheme, host, port }: Extract<ParsedAgentUrl, { valid: true }>) =>
+export const statusUrlOf = ({ scheme, host, port }: AgentAddress) =>
   `${scheme === 'wss' ? 'https' : 'http'}://${host}:${port}`
+
+/** What an address tells a connection. The IP address behind a host name has to be looked up. */
+export function placeOf(address: AgentAddress) {
+  const isName = address.type === 'hostname'
+  return {
+    hostname: isName ? address.host : undefined,
+    ip_addr: isName ? undefined : withoutBrackets(address.host),
+    port: address.port,
+    statusURL: statusUrlOf(address),
+  }
+}
 
 /** Where to ask for `path` of an agent's HTTP side. In browser mode the gateway passes the question on. */
 export function buildAgentHttpUrl(statusURL: string, path = '/'): string {

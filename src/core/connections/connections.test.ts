@@ -13,7 +13,8 @@ import { dropConnection, getConnection, linkManagerStore, websocketStore } from 
 import { removeConnection } from './removal'
 import { sendRequest, sendRequestNoWait } from './requests'
 import { signInDelayMs } from './signInPatience'
-import { askCurrentHealth, countTraffic, restoreConnections, seekLostAgents } from './upkeep'
+import { restoreConnections } from './startAgents'
+import { askCurrentHealth, countTraffic, seekLostAgents } from './upkeep'
 import { wsBus, type AgentData } from './wsBus'
 
 vi.mock('./passwordSeal', () => ({

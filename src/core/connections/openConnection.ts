@@ -1,15 +1,9 @@
 import { isBrowserMode } from '@/core/browserMode'
-import { parseAgentUrl, statusUrlOf, withoutBrackets, type ParsedAgentUrl } from './addresses'
+import { parseAgentUrl, placeOf } from './addresses'
 import { createAgentSocket, wireAgentSocket } from './agentSocket'
 import { lookUpAddress } from './hostFacts'
 import { classifyNetworkError, probeAgentCredentials } from './probes'
-import {
-  dropConnection,
-  getConnection,
-  newConnection,
-  storeConnection,
-  type AgentConnection,
-} from './registry'
+import { dropConnection, getConnection, newConnection, storeConnection } from './registry'
 import { releaseOtherConnections } from './release'
 import { changeSavedConnections, type SavedConnection } from './savedConnections'
 import { wsBus, type EventBus } from './wsBus'
@@ -34,7 +28,11 @@ export async function openAgentConnection(
   record.connectionString = url
   record.username = username || record.username
   record.password = password || record.password
-  takeAddress(record, address)
+  const place = placeOf(address)
+  // What the same name resolved to before stands until the answer comes.
+  if (place.hostname && place.hostname === record.hostname) place.ip_addr = record.ip_addr
+  Object.assign(record, place)
+  if (place.hostname) void lookUpAddress(record)
   storeConnection(record)
   const wasRemoved = () => getConnection(agentLabel) !== record
 
@@ -59,20 +57,6 @@ export async function openAgentConnection(
     if (!known) dropConnection(agentLabel)
     if (isNewEntry) await withdrawEntry(agentLabel)
     throw cause
-  }
-}
-
-/** Notes where the agent is. A host name is looked up meanwhile, where that is possible. */
-function takeAddress(record: AgentConnection, address: Extract<ParsedAgentUrl, { valid: true }>) {
-  record.port = address.port
-  record.statusURL = statusUrlOf(address)
-  if (address.type === 'hostname') {
-    if (record.hostname !== address.host) record.ip_addr = undefined
-    record.hostname = address.host
-    void lookUpAddress(record)
-  } else {
-    record.hostname = undefined
-    record.ip_addr = withoutBrackets(address.host)
   }
 }
 

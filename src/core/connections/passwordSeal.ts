@@ -1,3 +1,5 @@
+import { fromBase64, toBase64 } from '../base64'
+
 /**
  * Encrypts the passwords that browser mode keeps in local storage. The key lives in the browser's database and can't
  * be taken out of it, so a copied storage file or a leaked text tells nothing. Browsers offer this to pages from HTTPS
@@ -14,14 +16,14 @@ export async function sealPassword(password: string): Promise<string> {
   const iv = crypto.getRandomValues(new Uint8Array(IV_LENGTH))
   const text = new TextEncoder().encode(password)
   const sealed = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await passwordKey(), text)
-  return btoa(String.fromCharCode(...iv, ...new Uint8Array(sealed)))
+  return toBase64(Uint8Array.of(...iv, ...new Uint8Array(sealed)))
 }
 
 /** Empty when the key that sealed the password is gone. */
 export async function openPassword(sealed: string): Promise<string> {
   const usedKey = await passwordKey()
   try {
-    const bytes = Uint8Array.from(atob(sealed), character => character.charCodeAt(0))
+    const bytes = fromBase64(sealed)
     const iv = bytes.subarray(0, IV_LENGTH)
     const text = await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, usedKey, bytes.subarray(IV_LENGTH))
     return new TextDecoder().decode(text)

@@ -70,13 +70,11 @@ interface PasswordIssue {
 
 /** Names the saved agents that have no password and so can't connect. Rejects when the list can't be read. */
 export async function checkPasswordIntegrity(): Promise<{ valid: boolean; issues: PasswordIssue[] }> {
-  const issues = (await loadConnections())
-    .filter(({ password }) => !password?.trim())
-    .map(({ name, displayName }) => ({
-      name,
-      displayName: displayName || name,
-      issue: 'Missing or empty password',
-    }))
+  const issues = (await loadConnections()).filter(lacksPassword).map(({ name, displayName }) => ({
+    name,
+    displayName: displayName || name,
+    issue: 'Missing or empty password',
+  }))
   if (issues.length) {
     console.error('[Password Integrity Check] Found connections with missing passwords:', issues)
   } else {
@@ -84,6 +82,8 @@ export async function checkPasswordIntegrity(): Promise<{ valid: boolean; issues
   }
   return { valid: issues.length === 0, issues }
 }
+
+export const lacksPassword = ({ password }: SavedConnection) => !password?.trim()
 
 const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)
 

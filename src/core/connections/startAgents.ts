@@ -1,8 +1,14 @@
 import { isBrowserMode } from '@/core/browserMode'
+import { parseAgentUrl, placeOf } from './addresses'
 import { connectAgent } from './openConnection'
 import { checkAgentAvailability } from './probes'
-import { checkPasswordIntegrity, loadConnections } from './savedConnections'
-import { restoreConnections } from './upkeep'
+import { getConnection, newConnection, storeConnection } from './registry'
+import {
+  checkPasswordIntegrity,
+  lacksPassword,
+  loadConnections,
+  type SavedConnection,
+} from './savedConnections'
 
 const PROBE_GAP_MS = 500
 const CONNECT_DELAY_MS = 200
@@ -12,7 +18,8 @@ const CONNECT_DELAY_MS = 200
  * can't be read, `savedAgentsUnreadable` says so; calling again then tries anew.
  */
 export async function startAgents() {
-  const saved = await takeSavedAgents().catch(() => []) // reported where the list is read
+  const saved = await restoreConnections()
+  if (saved.length) void reportMissingPasswords()
   saved.forEach(({ name, autoConnect }, place) =>
     setTimeout(async () => {
       const isThere = await checkAgentAvailability(name)
@@ -21,13 +28,38 @@ export async function startAgents() {
   )
 }
 
-async function takeSavedAgents() {
+async function reportMissingPasswords() {
   const { valid, issues } = await checkPasswordIntegrity()
-  if (!valid) {
-    console.error('⚠️ PASSWORD INTEGRITY WARNING ⚠️')
-    console.error('Some agent connections are missing passwords:', issues)
-    console.error('These agents will not be able to connect. Please reconfigure them.')
+  if (valid) return
+  console.error('⚠️ PASSWORD INTEGRITY WARNING ⚠️')
+  console.error('Some agent connections are missing passwords:', issues)
+  console.error('These agents will not be able to connect. Please reconfigure them.')
+}
+
+/**
+ * Gives every saved agent its connection, not yet opened, and answers the saved entries. When they can't be read there
+ * are none; a later call takes them in.
+ */
+export async function restoreConnections(): Promise<SavedConnection[]> {
+  const saved = await loadConnections().catch(() => []) // reported where the list is read
+  if (saved.some(lacksPassword))
+    console.warn('[Password Integrity] Some connections have missing passwords. They may fail to connect.')
+
+  for (const { name, url, username, password, displayName, autoConnect } of saved) {
+    if (getConnection(name)) continue
+    const address = parseAgentUrl(url)
+    if (!address.valid) {
+      console.error(`[${name}] Invalid WebSocket URL:`, url)
+      continue
+    }
+    storeConnection(
+      newConnection({
+        ...placeOf(address),
+        ...{ name, username, password, connectionString: url },
+        displayName: displayName || name,
+        autoConnect: autoConnect ?? true,
+      }),
+    )
   }
-  await restoreConnections()
-  return loadConnections()
+  return saved
 }

@@ -1,4 +1,4 @@
-import { fromBase64 } from '../base64'
+import { fromBase64, toBase64 } from '../base64'
 
 /** What is kept of a PIN: enough to check an entry, too little to read the digits. */
 export interface PinRecord {
@@ -66,4 +66,3 @@ function isSameBytes(one: Uint8Array, other: Uint8Array) {
 }
 
 const isBase64 = (text: unknown) => typeof text === 'string' && /^(?:[\w+/]{4})*[\w+/]{2,4}={0,2}$/.test(text)
-const toBase64 = (bytes: Uint8Array) => btoa(String.fromCharCode(...bytes))

@@ -1,5 +1,5 @@
 import { askAgent } from '@/core/askAgent'
-import { changeAccess } from '@/core/connections/access'
+import { changeAccess } from '@/core/connections/changeAccess'
 import { probeAgentCredentials } from '@/core/connections/probes'
 import type { AgentConnection } from '@/core/connections/registry'
 

@@ -1,4 +1,5 @@
 import type { SavedConnection, StoredConnection } from '@/bridge/channels'
+import { fromBase64, toBase64 } from '@/core/base64'
 import { parseAgentUrl } from '@/core/connections/addresses'
 
 /**
@@ -13,9 +14,12 @@ export function writeAgentList(agents: readonly SavedConnection[], now: Date): s
     `# Generated: ${now.toLocaleString()}`,
     `# Agents: ${agents.length}`,
     '',
-    toBase64(JSON.stringify(list)),
+    toBase64(new TextEncoder().encode(JSON.stringify(list))),
   ].join('\n')
 }
+
+/** Throws on what is no text. */
+const utf8 = new TextDecoder('utf-8', { fatal: true })
 
 export const agentListFileName = (now: Date) => `manager-agents-${now.toISOString().slice(0, 10)}.txt`
 
@@ -23,7 +27,7 @@ export const agentListFileName = (now: Date) => `manager-agents-${now.toISOStrin
 export function readAgentList(text: string): unknown[] {
   const data = text.split('\n').find(line => !line.startsWith('#') && line.trim())
   if (data === undefined) throw new Error('Invalid file format: No data found')
-  const list: { agents?: unknown } | null = JSON.parse(fromBase64(data.trim()))
+  const list: { agents?: unknown } | null = JSON.parse(utf8.decode(fromBase64(data.trim())))
   if (!Array.isArray(list?.agents)) throw new Error('Invalid file format: Missing agents data')
   return list.agents
 }
@@ -72,14 +76,4 @@ function faultOf(name: string, url: string) {
   if (!name.trim()) return 'The entry has no name'
   const address = parseAgentUrl(url)
   return address.valid ? undefined : address.error
-}
-
-function toBase64(text: string) {
-  const bytes = new TextEncoder().encode(text)
-  return btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
-}
-
-function fromBase64(base64: string) {
-  const bytes = Uint8Array.from(atob(base64), character => character.charCodeAt(0))
-  return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
 }
