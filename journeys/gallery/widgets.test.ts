@@ -107,6 +107,11 @@ test('a menu opens alone and is walked with the arrow keys', async () => {
   await dialog('Edit Server Display Name').waitFor()
   await page.keyboard.press('Escape')
   await expect.poll(focused).toBe('Tools')
+
+  await page.keyboard.press('ArrowUp')
+  await expect.poll(focused).toBe('Remove')
+  await page.keyboard.press('Tab')
+  await expect.poll(() => page.locator('.menu').count()).toBe(0)
 })
 
 test('a list is put in order by keyboard and mouse, and put back when saving fails', async () => {

@@ -51,21 +51,12 @@ export interface TourDefinition {
 
 const completed = storedJson<string[]>('completedTours', [])
 
-const defaultSettings = {
+const storedSettings = storedJson('tourSettings', {
   showIntroOnFirstVisit: false,
   allowAutoStart: false,
   dismissOnClickOutside: false,
   showProgressIndicator: true,
-}
-
-function readSettings() {
-  try {
-    return { ...defaultSettings, ...JSON.parse(localStorage.getItem('tourSettings') ?? '{}') }
-  } catch (cause) {
-    console.warn('[TOUR] Failed to parse saved settings:', cause)
-    return defaultSettings
-  }
-}
+})
 
 /** The guided tour that runs, and those that were followed to their end. Actions say whether they did anything. */
 export const useTourStore = defineStore('tour', () => {
@@ -77,7 +68,7 @@ export const useTourStore = defineStore('tour', () => {
   const isSkippable = ref(true)
   const currentTour = shallowRef<TourDefinition | null>(null)
   const completedTours = ref(new Set(completed.read()))
-  const tourSettings = ref<typeof defaultSettings>(readSettings())
+  const tourSettings = ref(storedSettings.read())
 
   const stepCount = computed(() => currentTour.value?.steps.length ?? 0)
   const isLastStep = computed(() => stepCount.value > 0 && currentStepIndex.value === stepCount.value - 1)
