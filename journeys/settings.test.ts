@@ -23,6 +23,10 @@ test('settings show at once, survive a restart when they are saved, and go back 
   await app.sees('Settings saved successfully')
   await app.missesText('You have unsaved changes')
 
+  await hidePasswords().uncheck()
+  const warning = app.page.getByText('You have unsaved changes')
+  await warning.click({ trial: true, position: { x: 1, y: 1 }, timeout: 2_000 }) // the message above leaves it free
+
   await app.page.reload()
   await openSettings(app, 'Privacy mode')
   expect(await hidePasswords().isChecked()).toBe(true)
