@@ -23,3 +23,18 @@ describe.each(['desktop', 'browser'] as const)('in %s mode', mode => {
     await app.sees('Used:')
   })
 })
+
+describe('without the host', () => {
+  test.override('mode', 'browser')
+
+  test('a screen that could not be loaded says so, and opens at the next try', async ({ app }) => {
+    app.expectError(/The screen could not be loaded/)
+    const screen = /AgentRegistration.*\.js/
+    await app.page.route(screen, route => route.abort())
+    await app.press('Connect Agent')
+    await app.sees('This screen could not be loaded.')
+    await app.page.unroute(screen)
+    await app.press('Connect Agent')
+    await app.sees('Host')
+  })
+})

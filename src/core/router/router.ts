@@ -1,4 +1,6 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
+import { notify } from '../notifications/notificationService'
+import { translate } from '../texts/texts'
 import { agentReadyGuard, pinLockGuard, regionSetupGuard, resolveRouteMetaGuard } from './guards'
 import { routes } from './routes'
 import { resumeTourHook } from './tourNavigation'
@@ -11,4 +13,8 @@ router.beforeEach(pinLockGuard)
 router.beforeEach(agentReadyGuard)
 router.beforeResolve(resolveRouteMetaGuard)
 router.afterEach(resumeTourHook)
-router.onError((_cause, to, from) => resumeTourHook(to, from)) // a screen that can't be loaded
+router.onError((cause, to, from) => {
+  console.error('[ROUTER] The screen could not be loaded:', cause)
+  notify({ type: 'error', title: translate('errors.screen_not_loaded') })
+  resumeTourHook(to, from)
+})
