@@ -9,10 +9,10 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { packZip } from '../../simulator/agent/zip'
 import { findLockedPackage } from './npmPackages'
 import { root } from './paths'
 import { buildWindowsProgram } from './windowsProgram'
+import { packZip } from './zip'
 
 type PackagePlatform = 'linux' | 'win32'
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
+import { packZip, unpackZip } from '../../scripts/packaging/zip'
 import { FileTree } from './fileTree'
-import { packZip, unpackZip } from './zip'
 
 describe('the files of a server', () => {
   const files = new FileTree()

@@ -1,9 +1,9 @@
 import type { FileActions } from '@/core/protocol/files'
+import { packZip, unpackZip } from '../../scripts/packaging/zip'
 import type { ActionsOf } from './actions'
 import { plainPath } from './fileTree'
 import { Refusal } from './refusal'
 import type { SimulatedServer } from './server'
-import { packZip, unpackZip } from './zip'
 
 export const fileActions: ActionsOf<FileActions> = {
   server_filetree({ server, root, levels, expand }, { agent }) {

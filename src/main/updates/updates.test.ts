@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { packZip } from '../../../simulator/agent/zip'
+import { packZip } from '../../../scripts/packaging/zip'
 import { OutsideServices } from '../../../simulator/outside'
 import { publishRelease } from '../../../simulator/services/updateFeed'
 import type { UpdateEvent } from '../../bridge/channels'
