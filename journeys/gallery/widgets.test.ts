@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
-import { chromium, type Browser, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { findBrowsers } from '../../src/main/shell/browser'
+import { shareBrowser } from '../harness/browserMode'
 
+const { getBrowser, close: closeBrowser } = shareBrowser()
 let server: PreviewServer
-let browser: Browser
 let page: Page
 
 beforeAll(async () => {
@@ -15,17 +15,13 @@ beforeAll(async () => {
   const input = 'journeys/gallery/index.html'
   await build({ root, logLevel: 'error', build: { outDir, minify: false, rolldownOptions: { input } } })
   server = await preview({ root, build: { outDir }, preview: { port: 0, host: '127.0.0.1' } })
-  browser = await chromium.launch({
-    executablePath: findBrowsers()[0],
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-  })
 })
 afterAll(async () => {
-  await browser?.close()
+  await closeBrowser()
   await server?.close()
 })
 beforeEach(async () => {
-  const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
+  const context = await (await getBrowser()).newContext({ viewport: { width: 1440, height: 900 } })
   page = await context.newPage()
   page.setDefaultTimeout(10_000)
   await page.goto(`${server.resolvedUrls!.local[0]}journeys/gallery/index.html`)

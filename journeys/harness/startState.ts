@@ -1,18 +1,9 @@
 import type { SimulatedAgent } from '../../simulator/agent/agent'
-
-interface SavedAgent {
-  name: string
-  url: string
-  username: string
-  password: string
-  displayName?: string
-  hierarchy?: number
-  autoConnect?: boolean
-}
+import type { StoredConnection } from '../../src/bridge/channels'
 
 /** What the manager finds stored when it starts. */
 export interface StartState {
-  agents: SavedAgent[]
+  agents: StoredConnection[]
   /** False for the very first start: the operating region is still to be chosen. */
   isSetUp: boolean
   /** Parts of the manager's settings, by group; the rest keeps its defaults. */

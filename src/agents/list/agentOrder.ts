@@ -1,12 +1,10 @@
-import type { AgentConnection } from '@/core/connections/registry'
+import { titleOf, type AgentConnection } from '@/core/connections/registry'
 import type { SavedConnection } from '@/core/connections/savedConnections'
 
 /** Places in the list by agent label; 0 is the first. */
 export type AgentPositions = ReadonlyMap<string, number>
 
 const LAST = 999_999
-
-export const titleOf = ({ displayName, name }: AgentConnection) => displayName || name
 
 export const positionsIn = (saved: readonly SavedConnection[]): AgentPositions =>
   new Map(saved.map(({ name, hierarchy }) => [name, hierarchy]))

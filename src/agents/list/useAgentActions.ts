@@ -2,13 +2,12 @@ import { reactive } from 'vue'
 import { agentDiagnosisKey } from '@/core/connections/diagnosis'
 import { connectAgent, waitUntilReady } from '@/core/connections/openConnection'
 import { checkAgentAvailability } from '@/core/connections/probes'
-import { getConnection, type AgentConnection } from '@/core/connections/registry'
+import { getConnection, titleOf, type AgentConnection } from '@/core/connections/registry'
 import { leaveSocket } from '@/core/connections/release'
 import { removeConnection } from '@/core/connections/removal'
 import { notify } from '@/core/notifications/notificationService'
 import { useManagerStore } from '@/core/stores/manager'
 import { useI18n } from '@/core/texts/texts'
-import { titleOf } from './agentOrder'
 
 /** What the operator can do with an agent of the list. */
 export function useAgentActions() {

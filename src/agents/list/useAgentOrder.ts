@@ -1,8 +1,8 @@
 import { computed, shallowRef, watch, type Ref } from 'vue'
-import { websocketStore, type AgentConnection } from '@/core/connections/registry'
+import { titleOf, websocketStore, type AgentConnection } from '@/core/connections/registry'
 import { changeSavedConnections, loadConnections } from '@/core/connections/savedConnections'
 import { notify } from '@/core/notifications/notificationService'
-import { placeAgents, positionsIn, sortAgents, titleOf, type AgentPositions } from './agentOrder'
+import { placeAgents, positionsIn, sortAgents, type AgentPositions } from './agentOrder'
 
 /** The agents in the operator's own order, which lies in the saved list. */
 export function useAgentOrder(searchQuery: Readonly<Ref<string>>) {

@@ -1,5 +1,6 @@
 import { isAgentVersionAtLeast } from '@/core/access/versions'
 import { askAgent } from '@/core/askAgent'
+import { isPlainObject } from '@/core/isPlainObject'
 import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
 import { useSettingsStore } from '@/core/stores/settings'
 import { lookUpIpData } from './hostFacts'
@@ -73,6 +74,3 @@ export const systemInfoOf = ({ agent, cpu, disk, memory, os, system }: SystemInf
 })
 
 export const healthOf = ({ agent, system }: AgentHealth): AgentHealth => ({ agent, system })
-
-const isPlainObject = (value: unknown): value is Record<string, never> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

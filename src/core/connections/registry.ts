@@ -87,6 +87,9 @@ export function resolveConnection(agent?: string | null): AgentConnection | unde
   return label ? getConnection(label) : undefined
 }
 
+/** What the operator calls an agent. */
+export const titleOf = ({ displayName, name }: AgentConnection) => displayName || name
+
 /** True from the first step towards a connection until it is closed. */
 export const isInUse = ({ isConnecting, availability }: AgentConnection) =>
   isConnecting || availability === 'connecting'

@@ -1,4 +1,5 @@
 import { isBrowserMode } from '../browserMode'
+import { isPlainObject } from '../isPlainObject'
 import {
   FEATURE_FLAGS,
   FEATURE_FLAG_TYPES,
@@ -70,10 +71,10 @@ export class FeatureFlagStorage {
 
 /** Keeps what is known and fits; anything that is no object holds nothing. */
 function complete(values: unknown): FeatureFlagValues {
-  const known = typeof values === 'object' && values !== null && !Array.isArray(values) ? values : {}
+  const known = isPlainObject(values) ? values : {}
   return Object.fromEntries(
     FEATURE_FLAGS.map(definition => {
-      const raw = Object.hasOwn(known, definition.key) ? Reflect.get(known, definition.key) : undefined
+      const raw = Object.hasOwn(known, definition.key) ? known[definition.key] : undefined
       return [definition.key, forcedValue(definition) ?? coerce(definition, raw)]
     }),
   )

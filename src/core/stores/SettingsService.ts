@@ -1,3 +1,4 @@
+import { isPlainObject } from '../isPlainObject'
 import { isPinRecord, isSixDigits } from './pinRecord'
 import {
   defaultPreferences,
@@ -46,9 +47,6 @@ interface SettingsData {
 type ImportedSettings = Omit<Settings, 'serverManagement'>
 
 const now = () => new Date().toISOString()
-
-const isPlainObject = (value: unknown): value is Plain =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** The records of the `settings` store in the page's local storage, their backup, import and export. */
 export class SettingsService {

@@ -1,3 +1,5 @@
+import { classifyHost } from '@/core/connections/addresses'
+
 /** Which values the privacy settings hide. It only changes what is drawn. */
 
 export type ConcealmentKind = 'ip' | 'password'
@@ -41,7 +43,12 @@ function looksLikeAddress(text: string) {
   const host = hostOfUrl(text) ?? text
   if (!host || /[\s/\\]/.test(host)) return false
   const address = withoutPort(host)
-  return address.toLowerCase() === 'localhost' || isIPv4(address) || isIPv6(address) || isHostName(address)
+  return (
+    address.toLowerCase() === 'localhost' ||
+    classifyHost(address) === 'ipv4' ||
+    isIPv6(address) ||
+    isHostName(address)
+  )
 }
 
 const hostOfUrl = (text: string) =>
@@ -49,11 +56,6 @@ const hostOfUrl = (text: string) =>
 
 const withoutPort = (host: string) =>
   /^\[([^\]]*)\](?::\d+)?$/.exec(host)?.[1] ?? /^([^:]+):\d+$/.exec(host)?.[1] ?? host
-
-function isIPv4(text: string) {
-  const parts = text.split('.')
-  return parts.length === 4 && parts.every(part => /^\d{1,3}$/.test(part) && Number(part) <= 255)
-}
 
 function isIPv6(text: string) {
   if (!text.includes(':') || text.includes(':::') || text.split('::').length > 2) return false

@@ -1,0 +1,3 @@
+/** True for what JSON writes in braces. */
+export const isPlainObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
