@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
+import { createServer as createTlsServer } from 'node:tls'
 import { expect, vi } from 'vitest'
 import type { Manager } from '../src/main/start'
 import { test as base } from './harness/host'
@@ -81,4 +82,50 @@ test('an outside service never passes for an agent', async ({ start, agent }) =>
   }
   await agent.show('agent')
   expect(await agent.isReachedFrom(await start({ addresses }))).toBe(false)
+})
+
+test('whoever shows the certificate of an agent once and then another hears nothing', async ({ start }) => {
+  const manager = await start()
+  /** Sends the sign-in to an address that changes its certificate after the first connection. */
+  async function hearSignIn(laterCertificate: string, send: string) {
+    const [first, later] = await Promise.all([readCertificate('agent'), readCertificate(laterCertificate)])
+    let heard = ''
+    const server = createTlsServer({ cert: first, key: first }, socket => {
+      socket.on('error', () => {})
+      socket.on('data', data => {
+        heard += data
+        socket.end()
+      })
+    })
+    server.on('connection', () => server.setSecureContext({ cert: later, key: later }))
+    await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+    const address = `127.0.0.1:${(server.address() as AddressInfo).port}`
+    for (let attempt = 1; attempt <= 3; attempt++)
+      await manager.mainWindow()!.evaluate(`const address = '${address}'; ${send}`)
+    server.close()
+    return heard
+  }
+  const request = `await fetch('https://' + address, { headers: { authorization: 'op:secret' } }).catch(() => {})`
+  const socket = `
+    const socket = new WebSocket(await hostIpc.findSocket('wss://' + address + '/ws'), ['SMP1.0', 'op', 'secret'])
+    await new Promise(done => (socket.onclose = done))`
+  for (const send of [request, socket]) {
+    expect(await hearSignIn('agent', send)).toContain('secret')
+    expect(await hearSignIn('forged', send)).toBe('')
+  }
+})
+
+test('only the page reaches agents by way of the host', async ({ start, agent }) => {
+  const manager = await start()
+  await agent.show('agent')
+  const way = await manager.mainWindow()!.evaluate(`return hostIpc.findSocket('${agent.url}')`)
+  const ask = (address: string, origin: string) =>
+    fetch(address, { headers: { origin } }).then(
+      reply => reply.text(),
+      () => 'refused',
+    )
+  const address = String(way).replace('ws:', 'http:')
+  expect(await ask(address, 'http://velmora-manager.localhost')).toBe('an agent')
+  expect(await ask(address, 'http://elsewhere.localhost')).toBe('refused')
+  expect(await ask(new URL('/ws', address).href, 'http://velmora-manager.localhost')).toBe('refused')
 })

@@ -16,6 +16,7 @@ function fakeIpc() {
         (listeners.get(channel) ?? []).filter(each => each !== (listener as never)),
       ),
     fileOnDisk: vi.fn(),
+    findSocket: vi.fn(),
   } as HostIpc
   const emit = (channel: string, payload: unknown) =>
     listeners.get(channel)?.forEach(listener => listener({ channel }, payload))

@@ -38,6 +38,8 @@ export interface HostIpc {
    * `release` when the upload has ended.
    */
   fileOnDisk(data: Blob): Promise<{ file: File; release(): void }>
+  /** Where to open a socket to this address: other requests are led there unseen, sockets have to ask. */
+  findSocket(address: string): Promise<string>
 }
 
 /**

@@ -28,13 +28,19 @@ it.each(loopbacks)(
         authority: { organisation: 'Torvex Velmora' },
         isOutsideService: recogniseOutsideServices(hostAddresses(true)),
       })
-      expect(await certificates.accept(address, port)).toBe(true)
+      const host = family === 'IPv6' ? `[${address}]` : address
+      const isAccepted = async () => {
+        const connection = await certificates.connect(`https://${host}:${port}`)
+        connection?.destroy()
+        return !!connection
+      }
+      expect(await isAccepted()).toBe(true)
       const known = await readFile(path, 'utf8')
-      await certificates.keepOnly([`wss://${family === 'IPv6' ? `[${address}]` : address}:${port}/ws`])
+      await certificates.keepOnly([`wss://${host}:${port}/ws`])
       expect(await readFile(path, 'utf8')).toBe(known)
 
       await writeFile(path, known.slice(0, 10))
-      expect(await certificates.accept(address, port)).toBe(true)
+      expect(await isAccepted()).toBe(true)
       expect(await readFile(path, 'utf8')).toBe(known)
       expect(await readdir(folder)).toHaveLength(2)
     } finally {

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import { isIP } from 'node:net'
-import { connect } from 'node:tls'
+import { connect, type TLSSocket } from 'node:tls'
 import { createQueue, readStored, replaceFile } from './files'
 
-const CHECK_TIMEOUT_MS = 10_000
+const CONNECT_TIMEOUT_MS = 10_000
 
 export interface AgentAuthority {
   /** The organisation in whose name the agents' certificates are issued. */
@@ -21,8 +21,8 @@ interface AgentCertificatesOptions {
 }
 
 /**
- * Decides on certificates that the standard verification has refused. Agents get theirs from an authority of
- * their own, and since anybody can write its name into a certificate, an agent also has to keep its first key.
+ * Opens connections to agents whose certificates the standard verification refuses. Agents get them from an authority
+ * of their own, and since anybody can write its name into a certificate, an agent also has to keep its first key.
  */
 export function createAgentCertificates({ path, authority, isOutsideService }: AgentCertificatesOptions) {
   const enqueue = createQueue()
@@ -44,15 +44,31 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
     return true
   }
 
+  async function isAgent(address: string, socket: TLSSocket) {
+    if (authority.certificates) return socket.authorized
+    const { issuer, pubkey } = socket.getPeerCertificate()
+    // Several organisations would make a list of it.
+    if (!pubkey || issuer?.O !== authority.organisation) return false
+    const key = createHash('sha256').update(pubkey).digest('base64')
+    return enqueue(() => isKnownKey(address, key))
+  }
+
   return {
-    async accept(host: string, port: number): Promise<boolean> {
-      const address = addressOf(host, port)
-      if (isOutsideService(address)) return false
-      const shown = await readCertificate(host, port, authority.certificates)
-      if (authority.certificates) return shown.isFromAuthority
-      // Several organisations would make a list of it.
-      if (shown.issuer !== authority.organisation) return false
-      return enqueue(() => isKnownKey(address, shown.key))
+    /**
+     * Resolves with a connection that has carried nothing yet, or with nothing when the certificate shown on it isn't
+     * that of the agent. Rejects when no connection comes about.
+     */
+    async connect(url: string): Promise<TLSSocket | undefined> {
+      const address = toAddress(url)
+      if (isOutsideService(address)) return undefined
+      const socket = await openConnection(url, authority.certificates)
+      try {
+        if (await isAgent(address, socket)) return socket
+      } catch (cause) {
+        console.warn(`[Certificates] The certificate of ${address} could not be checked:`, cause)
+      }
+      socket.destroy()
+      return undefined
     },
 
     /** Forgets the keys of addresses that no saved agent uses any more. */
@@ -74,39 +90,27 @@ function isKeys(content: unknown): content is Record<string, string> {
 /** Host and port of a URL, as the known keys are filed. */
 export function toAddress(url: string): string {
   const { hostname, port } = new URL(url)
-  return addressOf(hostname.replace(/^\[|\]$/g, ''), Number(port) || 443)
+  return `${hostname}:${Number(port) || 443}`
 }
 
-const addressOf = (host: string, port: number) => (isIP(host) === 6 ? `[${host}]:${port}` : `${host}:${port}`)
-
-interface ShownCertificate {
-  issuer: unknown
-  key: string
-  isFromAuthority: boolean
-}
-
-/** The browser doesn't tell which certificate it refused, so this asks the address for it. */
-function readCertificate(host: string, port: number, authorities?: string[]): Promise<ShownCertificate> {
+function openConnection(url: string, authorities?: string[]): Promise<TLSSocket> {
+  const { hostname, port } = new URL(url)
+  const host = hostname.replace(/^\[|\]$/g, '') // of an IPv6 address
   return new Promise((resolve, reject) => {
     const socket = connect({
       host,
-      port,
+      port: Number(port) || 443,
       servername: isIP(host) ? undefined : host,
       ca: authorities,
       rejectUnauthorized: false,
       checkServerIdentity: () => undefined, // agents are reached under names that their certificates don't hold
     })
-    socket.setTimeout(CHECK_TIMEOUT_MS, () =>
-      socket.destroy(new Error(`${host} shows no certificate in time`)),
-    )
-    socket.on('error', reject)
+    socket.setNoDelay()
+    socket.setTimeout(CONNECT_TIMEOUT_MS, () => socket.destroy(new Error(`${host} doesn't answer in time`)))
+    socket.on('error', reject) // stays for later errors too, which the closing tells as well
     socket.on('secureConnect', () => {
-      const { issuer, pubkey } = socket.getPeerCertificate()
-      const key = createHash('sha256')
-        .update(pubkey ?? '')
-        .digest('base64')
-      resolve({ issuer: issuer?.O, key, isFromAuthority: socket.authorized })
-      socket.destroy()
+      socket.setTimeout(0)
+      resolve(socket)
     })
   })
 }

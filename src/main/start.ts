@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { version } from '../../package.json'
 import { hostAddresses, type Addresses } from './addresses'
 import { createAgentCertificates, type AgentAuthority } from './agentCertificates'
+import { createAgentRelays } from './agentRelays'
 import { createAppSettings } from './appSettings'
 import { answerChannels, tell } from './channels'
 import { buildContentSecurityPolicy } from './contentSecurityPolicy'
@@ -13,7 +14,7 @@ import { openLink } from './openLink'
 import { recogniseOutsideServices } from './outsideServices'
 import { createServices } from './services'
 import { openRecordFile } from './recordFile'
-import { openShell } from './shell/openShell'
+import { openShell, pageOrigin } from './shell/openShell'
 import { openWithDesktop } from './shell/openWithDesktop'
 import { claimProfile } from './shell/profiles'
 import { openSecrets } from './shell/secrets'
@@ -53,6 +54,8 @@ export interface Manager {
   stop(): Promise<void>
 }
 
+const NAME = 'Velmora Manager'
+
 /** Starts the host process; resolves once the main window has loaded its page. */
 export async function startManager(options: ManagerOptions): Promise<Manager> {
   const { userDataDir, pageDir, devServer, isPackaged = false, openOutside = openWithDesktop } = options
@@ -74,7 +77,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     addresses,
     settings,
     diagnosticPlayer: options.diagnosticPlayer,
-    secrets: options.secrets ?? openSecrets('Velmora Manager'),
+    secrets: options.secrets ?? openSecrets(NAME),
     windows: () => shell.windows(),
     mainWindow: mainWindow.current,
     isMainWindowFocused: mainWindow.isFocused,
@@ -100,13 +103,17 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
   // The browser starts while the region is made ready.
   const prepared = services.prepare()
   const profile = await claimProfile(join(userDataDir, 'browser'))
+  const relays = createAgentRelays({
+    connect: certificates.connect,
+    pageOrigin: pageOrigin({ name: NAME, devServer }),
+  })
   const shell = await openShell({
     ...options,
-    name: 'Velmora Manager',
+    name: NAME,
     profileDir: profile.dir,
     contentSecurityPolicy: buildContentSecurityPolicy(addresses),
     bounds: restoreBounds(settings.readAppSettings().windowBounds),
-    acceptCertificate: certificates.accept,
+    findDetour: relays.findWay,
     pageStorage: openRecordFile(
       join(userDataDir, 'page-storage.json'),
       'The settings of the page are damaged:',
@@ -131,6 +138,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     updates.close()
     await services.close()
     await shell.quit()
+    relays.close()
     await profile.release()
     if (isRestarting) installation?.launch()
   }

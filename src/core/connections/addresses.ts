@@ -89,6 +89,14 @@ export function buildAgentSocketUrl(url: string): string {
   return isBrowserMode() && url ? gatewayUrl(gatewaySocketBase(), '/ws', new URL(url)) : url
 }
 
+/**
+ * Where a socket to this address really has to be opened: the host carries what goes to agents whose certificates the
+ * browser doesn't trust.
+ */
+export async function findSocketAddress(url: string): Promise<string> {
+  return (url.startsWith('wss:') && (await globalThis.hostIpc?.findSocket(url))) || url
+}
+
 function gatewayUrl(base: string, endpoint: string, agent: URL, more: Record<string, string> = {}) {
   const url = new URL(endpoint, base)
   url.search = new URLSearchParams({

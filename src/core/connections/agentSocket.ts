@@ -2,7 +2,7 @@ import { isBrowserMode } from '@/core/browserMode'
 import { parseExactJson } from '@/core/exactNumbers'
 import type { AgentReply } from '@/core/protocol/envelope'
 import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
-import { buildAgentSocketUrl } from './addresses'
+import { buildAgentSocketUrl, findSocketAddress } from './addresses'
 import { healthOf, signIn, systemInfoOf } from './handshake'
 import { probeAgentStatus } from './probes'
 import { getConnection, websocketStore, type AgentConnection } from './registry'
@@ -11,12 +11,14 @@ import { canSignInWith } from './signInFault'
 import { forgetRefusedSignIns, noteRefusedSignIn, signInDelayMs } from './signInPatience'
 import { wsBus, type EventBus } from './wsBus'
 
-/** The agent takes its sign-in from the list of subprotocols. */
-export function createAgentSocket(url: string, username: string, password: string) {
+export const findAgentSocket = (url: string) => findSocketAddress(buildAgentSocketUrl(url))
+
+/** Opens a socket at what `findAgentSocket` found. The agent takes its sign-in from the list of subprotocols. */
+export function createAgentSocket(address: string, username: string, password: string) {
   // The browser would refuse it too, but in words that quote the password and end in logs.
   if (!canSignInWith(username, password))
     throw new Error("This user name or password can't be sent to an agent")
-  return new WebSocket(buildAgentSocketUrl(url), ['SMP1.0', username, password])
+  return new WebSocket(address, ['SMP1.0', username, password])
 }
 
 /**
@@ -100,7 +102,7 @@ export function dispatchAgentMessage(record: AgentConnection, text: string, bus:
 }
 
 /** Opens a lost connection again with what is known of it. */
-export function reconnect(agentLabel: string) {
+export async function reconnect(agentLabel: string) {
   const record = getConnection(agentLabel)
   if (!record || record.isConnecting) return
   // Browser mode has one connection at a time, that of the agent in view.
@@ -111,7 +113,12 @@ export function reconnect(agentLabel: string) {
     setTimeout(reconnect, delayMs, agentLabel)
     return
   }
-  wireAgentSocket(createAgentSocket(record.connectionString, record.username, record.password), record)
+  record.isConnecting = true // one attempt at a time, also while the way is looked for
+  const address = await findAgentSocket(record.connectionString)
+  const isWanted = record.isConnecting && !record.websocket && getConnection(agentLabel) === record
+  if (!isWanted) return
+  record.isConnecting = false
+  wireAgentSocket(createAgentSocket(address, record.username, record.password), record)
 }
 
 wsBus.on('reconnect', reconnect)

@@ -1,6 +1,6 @@
 import { isBrowserMode } from '@/core/browserMode'
 import { parseAgentUrl, placeOf } from './addresses'
-import { createAgentSocket, wireAgentSocket } from './agentSocket'
+import { createAgentSocket, findAgentSocket, wireAgentSocket } from './agentSocket'
 import { lookUpAddress } from './hostFacts'
 import { classifyNetworkError, probeAgentCredentials } from './probes'
 import { dropConnection, getConnection, newConnection, storeConnection } from './registry'
@@ -46,10 +46,11 @@ export async function openAgentConnection(
       else list.push(newEntry(agentLabel, { url, username, password }, list))
       record.displayName = entry?.displayName || agentLabel
     })
+    const address = await findAgentSocket(url)
     if (wasRemoved()) return
 
     if (isBrowserMode()) releaseOtherConnections(agentLabel)
-    const socket = createAgentSocket(url, username, password)
+    const socket = createAgentSocket(address, username, password)
     record.username = username
     record.password = password
     wireAgentSocket(socket, record, bus)

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize } from 'node:path'
 import type { Protocol } from 'devtools-protocol'
+import type { Detours } from './detours'
 import type { DevTools } from './devtools'
 
 const CONTENT_TYPES: Record<string, string> = {
@@ -30,6 +31,7 @@ interface NetworkOptions {
   contentSecurityPolicy: string
   /** Holds a document back until its window is ready for it. */
   windowReady(frameId: string, url: string): Promise<void>
+  detours: Detours
 }
 
 type PausedRequest = Protocol.Fetch.RequestPausedEvent
@@ -40,7 +42,7 @@ type Headers = Protocol.Fetch.HeaderEntry[]
  * page read what other origins reply to its requests, whatever they allow.
  */
 export async function controlNetwork(devtools: DevTools, options: NetworkOptions) {
-  const { origin } = options
+  const { origin, detours } = options
   const isOwn = (url: string) => url.startsWith(`${origin}/`)
   const policy = { name: 'content-security-policy', value: options.contentSecurityPolicy }
 
@@ -85,7 +87,8 @@ export async function controlNetwork(devtools: DevTools, options: NetworkOptions
         ]),
       })
     }
-    return devtools.send('Fetch.continueRequest', { requestId })
+    const url = await detours.lead(request.url)
+    return devtools.send('Fetch.continueRequest', { requestId, url: url === request.url ? undefined : url })
   }
 
   async function passResponse(paused: PausedRequest) {
@@ -114,6 +117,7 @@ export async function controlNetwork(devtools: DevTools, options: NetworkOptions
     let handled: Promise<unknown>
     if (paused.responseStatusCode !== undefined) handled = passResponse(paused)
     else if (paused.responseErrorReason) {
+      detours.forget(paused.request.url)
       handled = devtools.send('Fetch.continueRequest', { requestId: paused.requestId })
     } else handled = answerRequest(paused)
     handled

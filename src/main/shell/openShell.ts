@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { startBrowser } from './browser'
-import { judgeCertificates } from './certificates'
+import { createDetours } from './detours'
 import { controlNetwork } from './network'
 import { buildPageScript } from './pageSide'
 import type { Shell, ShellOptions } from './shell'
@@ -20,6 +20,10 @@ const PERMISSIONS = [
   'clipboard-write',
 ]
 
+/** The origin in whose name the page asks others. */
+export const pageOrigin = ({ name, devServer }: Pick<ShellOptions, 'name' | 'devServer'>) =>
+  devServer ? new URL(devServer).origin : `http://${name.toLowerCase().replaceAll(' ', '-')}.localhost`
+
 /** Starts the browser and makes everything ready for the first window. */
 export async function openShell(options: ShellOptions): Promise<Shell> {
   const browser = await startBrowser(options)
@@ -31,11 +35,12 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
     )
   await removeTransfers() // those of a run that was killed
 
-  const origin = options.devServer
-    ? new URL(options.devServer).origin
-    : `http://${options.name.toLowerCase().replaceAll(' ', '-')}.localhost`
+  const origin = pageOrigin(options)
+  const detours = createDetours(options.findDetour)
   const events = new EventEmitter()
-  const answers = new Map<string, Parameters<Shell['handle']>[1]>()
+  const answers = new Map<string, Parameters<Shell['handle']>[1]>([
+    ['shell:find-socket', (_from, address: string) => detours.lead(address)],
+  ])
   let isQuitting = false
 
   const windows = createWindows({
@@ -62,8 +67,8 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
       isDevServer: !!options.devServer,
       contentSecurityPolicy: options.contentSecurityPolicy,
       windowReady: windows.ready,
+      detours,
     }),
-    judgeCertificates(devtools, options.acceptCertificate),
     devtools.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
     ...PERMISSIONS.map(
       name =>

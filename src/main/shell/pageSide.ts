@@ -163,6 +163,7 @@ function runInPage(
       const file = (await call('shell:keep-file', [data])) as File
       return { file, release: () => report({ type: 'call', channel: 'shell:drop-file', args: [file.name] }) }
     },
+    findSocket: address => call('shell:find-socket', [address]) as Promise<string>,
   } satisfies PageChannels
 
   // Local storage, which the host keeps as well

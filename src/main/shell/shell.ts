@@ -39,8 +39,11 @@ export interface ShellOptions {
   contentSecurityPolicy: string
   /** Place of the first window. */
   bounds?: Bounds
-  /** Asked when the browser's own verification has refused the certificate at this address. */
-  acceptCertificate(host: string, port: number): boolean | Promise<boolean>
+  /**
+   * Names what stands in for an origin, such as "http://127.0.0.1:4000/agent": the page's requests go there, and the
+   * page doesn't see it. Nothing leaves them as they are. Asked once for each origin, and again after a failure.
+   */
+  findDetour?(origin: string): string | undefined | Promise<string | undefined>
   /** The browser's program; without it the usual places are searched. */
   browserPath?: string
   /** Without windows on a screen, for tests. */
@@ -134,6 +137,8 @@ export interface PageChannels {
    * `release` when the upload has ended.
    */
   fileOnDisk(data: Blob): Promise<{ file: File; release(): void }>
+  /** Where to open a socket to this address: other requests are led there unseen, sockets have to ask. */
+  findSocket(address: string): Promise<string>
 }
 
 /** Encryption with a key that the operating system's keyring keeps; see `openSecrets` in `secrets.ts`. */

@@ -1,5 +1,6 @@
 import { onScopeDispose, reactive, readonly, shallowRef } from 'vue'
 import { askAgent } from '@/core/askAgent'
+import { findSocketAddress } from '@/core/connections/addresses'
 import { getConnection } from '@/core/connections/registry'
 import { translate } from '@/core/texts/texts'
 
@@ -35,26 +36,31 @@ export function useLiveStream(agent: string, server: string) {
     status.value = 'connecting'
     lines.value = []
     const reply = await askAgent(agent, 'server_stream', { server }, ANSWER_MS)
+    const token = reply.status === 'ok' ? reply.parameters?.token : undefined
+    const address = token && (await findStream())
     isAsking.value = false
     if (!isWanted) return void cancel() // stopped meanwhile
 
-    const token = reply.status === 'ok' ? reply.parameters?.token : undefined
-    if (!token) {
+    if (!address) {
       const { details = '', error = '' } = reply.status === 'ok' ? {} : reply
       return fail(details || error || translate('stravikStream.errorUnknown'))
     }
     try {
-      connect(token)
+      connect(address, token)
     } catch (cause) {
       fail((cause as Error).message)
       void cancel()
     }
   }
 
-  function connect(token: string) {
-    const url = new URL(getConnection(agent)?.connectionString ?? '')
+  function findStream() {
+    const url = new URL(getConnection(agent)!.connectionString)
     url.pathname = '/stream'
-    const opened = new WebSocket(url, ['SMP1.0', token])
+    return findSocketAddress(url.href)
+  }
+
+  function connect(address: string, token: string) {
+    const opened = new WebSocket(address, ['SMP1.0', token])
     socket = opened
     const whileCurrent =
       <Event>(take: (event: Event) => void) =>

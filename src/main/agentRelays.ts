@@ -1,0 +1,129 @@
+import { randomBytes } from 'node:crypto'
+import { once } from 'node:events'
+import { createServer, request as sendRequest, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo, Socket } from 'node:net'
+import { pipeline } from 'node:stream/promises'
+
+interface AgentRelaysOptions {
+  /** Opens a connection on which the agent has shown a good certificate; resolves with nothing after any other. */
+  connect(origin: string): Promise<Socket | undefined>
+  /** Nobody but the page may use the relays. */
+  pageOrigin: string
+}
+
+type Relay = Awaited<ReturnType<typeof openRelay>>
+
+/**
+ * Relays carry the page's traffic to agents whose certificates the browser doesn't trust. Each connection is judged
+ * before it carries anything, so whoever shows another certificate later gets nothing either.
+ */
+export function createAgentRelays(options: AgentRelaysOptions) {
+  // One for each agent: the browser limits how much goes to one port at a time, and a slow agent would hold up others.
+  const relays = new Map<string, Relay>()
+
+  return {
+    /** What stands in for the agent's origin; nothing when the browser has to judge the certificate itself. */
+    async findWay(origin: string): Promise<string | undefined> {
+      if (!origin.startsWith('https:')) return undefined
+      const connection = await options.connect(origin)
+      if (!connection) return undefined
+      connection.destroy()
+      const relay = relays.get(origin) ?? (await openRelay(origin, options))
+      relays.set(origin, relay)
+      return relay.address
+    },
+
+    close() {
+      for (const relay of relays.values()) relay.close()
+    },
+  }
+}
+
+async function openRelay(origin: string, { connect, pageOrigin }: AgentRelaysOptions) {
+  const { host } = new URL(origin)
+  const root = `/${randomBytes(32).toString('base64url')}`
+
+  /** The path that the agent is asked for. Other programs and pages don't know the root. */
+  function readPath({ url = '', headers }: IncomingMessage) {
+    if (!url.startsWith(`${root}/`) || headers.origin !== pageOrigin) throw new Error('Only the page may ask')
+    return url.slice(root.length)
+  }
+
+  async function openConnection() {
+    const connection = await connect(origin)
+    if (!connection || connection.destroyed) throw new Error(`${host} can't be reached safely`)
+    return connection
+  }
+
+  async function relayRequest(request: IncomingMessage, response: ServerResponse) {
+    const path = readPath(request)
+    const onward = sendRequest({
+      method: request.method,
+      path,
+      headers: replaceHeaders(request, { host, connection: 'close' }),
+      createConnection(_options, done) {
+        openConnection().then(
+          connection => done(null, connection),
+          cause => done(cause, undefined as never),
+        )
+        return undefined
+      },
+    })
+    onward.on('error', () => {}) // once the answer has begun, its own end tells
+    onward.on('upgrade', (_reply, connection) => {
+      connection.destroy() // nobody asked for a socket
+      response.destroy()
+    })
+    // An agent that refuses an upload may not read it to its end, and the browser reads no answer before.
+    onward.on('close', () => request.unpipe(onward).resume())
+    response.on('close', () => onward.destroy())
+    request.pipe(onward)
+
+    const [reply] = (await once(onward, 'response')) as [IncomingMessage]
+    const changes: Record<string, string> = { connection: 'keep-alive' }
+    const { location = '' } = reply.headers
+    const target = URL.canParse(location, origin + path) ? new URL(location, origin + path) : undefined
+    if (target?.origin === origin) changes.location = root + target.pathname + target.search
+    response.writeHead(reply.statusCode!, reply.statusMessage, replaceHeaders(reply, changes))
+    await pipeline(reply, response)
+  }
+
+  async function relaySocket(request: IncomingMessage, socket: Socket, head: Buffer) {
+    const path = readPath(request)
+    const connection = await openConnection()
+    if (socket.destroyed) return void connection.destroy()
+
+    const headers = replaceHeaders(request, { host })
+    const lines = headers.flatMap((name, place) => (place % 2 ? [] : `${name}: ${headers[place + 1]}\r\n`))
+    connection.write(`${request.method} ${path} HTTP/1.1\r\n${lines.join('')}\r\n`, 'latin1')
+    connection.write(head)
+    socket.pipe(connection).pipe(socket)
+    socket.on('close', () => connection.destroySoon())
+    connection.on('close', () => socket.destroySoon())
+  }
+
+  const server = createServer({ requestTimeout: 0 }) // large uploads take longer than what is usual
+  server.on('request', (request, response) => {
+    relayRequest(request, response).catch(() => response.destroy())
+  })
+  server.on('upgrade', (request, socket: Socket, head) => {
+    socket.on('error', () => {}) // its closing says enough
+    relaySocket(request, socket, head).catch(() => socket.destroy())
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}${root}`,
+    close() {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+/** The headers as they came, some of them with another value. */
+function replaceHeaders({ rawHeaders }: IncomingMessage, values: Record<string, string>): string[] {
+  return rawHeaders.map((text, place) =>
+    place % 2 ? (values[rawHeaders[place - 1]!.toLowerCase()] ?? text) : text,
+  )
+}
