@@ -7,6 +7,7 @@
  * - `VELMORA_AGENT_CA_ORGANISATION`: without that file, the name in which agents' certificates are issued
  * - `VELMORA_DEV_SERVER`: address of a development server that stands in for the built page
  * - `VELMORA_DIAGNOSTIC_PLAYER`: explained in the log when a players database is read
+ * - `VELMORA_STAND_IN`: address of a stand-in for all outside services, for tests of the packaged manager
  */
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
