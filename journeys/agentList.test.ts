@@ -50,6 +50,19 @@ describe('with several agents', () => {
   })
 })
 
+describe('with a hundred agents', () => {
+  const others = Array.from({ length: 99 }, (_, number) => ({ name: `away-${number}`, ...away }))
+  test.override('stored', async ({ agent }) => ({
+    agents: [...others, { name: AGENT, url: agent.url, ...agent.credentials }],
+  }))
+
+  test('the last one opens long before the manager has looked for all others', async ({ app }) => {
+    await app.rowWith(AGENT).sees('Checking...')
+    await app.rowWith(AGENT).press('Access')
+    await app.sees('System Metrics')
+  })
+})
+
 test('an agent counts as reconnected once it is signed in again', async ({ app, agent }) => {
   await app.rowWith(AGENT).sees('Connected')
   await agent.received('agent_statistics')

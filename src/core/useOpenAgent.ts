@@ -1,7 +1,8 @@
 import { useRouter } from 'vue-router'
 import { agentDiagnosisKey } from './connections/diagnosis'
 import { connectAgent, waitUntilReady } from './connections/openConnection'
-import type { AgentConnection } from './connections/registry'
+import { checkAgentAvailability } from './connections/probes'
+import { isInUse, type AgentConnection } from './connections/registry'
 import { notify } from './notifications/notificationService'
 import { useManagerStore } from './stores/manager'
 import { useI18n } from './texts/texts'
@@ -20,9 +21,11 @@ export function useOpenAgent() {
   return async function openAgent(connection: AgentConnection, { replace = false } = {}) {
     const { name } = connection
     const isWanted = open()
-    if (connection.availability === 'available' && !connection.isConnected) {
+    if (!connection.isConnected && ['available', 'checking'].includes(connection.availability)) {
       notify({ type: 'info', title: t('agents.notifications.connecting', { name }) })
-      if (!(await connectAgent(name, { preflight: true }))) {
+      // After the start the manager looks for one agent after the other; this one needn't wait for its turn.
+      const isThere = connection.availability === 'available' || (await checkAgentAvailability(name))
+      if (!isInUse(connection) && !(isThere && (await connectAgent(name, { preflight: true })))) {
         const title = t('agents.notifications.connection_failed', { name })
         const diagnosis = agentDiagnosisKey(connection)
         const text = t(diagnosis ?? 'agents.notifications.connection_failed_description')

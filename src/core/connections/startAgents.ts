@@ -20,12 +20,15 @@ const CONNECT_DELAY_MS = 200
 export async function startAgents() {
   const saved = await restoreConnections()
   if (saved.length) void reportMissingPasswords()
-  saved.forEach(({ name, autoConnect }, place) =>
+  saved.forEach(({ name, autoConnect }, place) => {
+    // Nobody knows yet that it is away, and its turn can be half a minute off.
+    const record = getConnection(name)
+    if (record?.availability === 'unavailable') record.availability = 'checking'
     setTimeout(async () => {
       const isThere = await checkAgentAvailability(name)
       if (isThere && autoConnect && !isBrowserMode()) setTimeout(connectAgent, CONNECT_DELAY_MS, name)
-    }, place * PROBE_GAP_MS),
-  )
+    }, place * PROBE_GAP_MS)
+  })
 }
 
 async function reportMissingPasswords() {
