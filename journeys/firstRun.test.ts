@@ -35,8 +35,10 @@ test('a newcomer chooses a region and connects the first agent, after some wrong
   expect(agent.visits).toEqual([])
 
   await app.fill('Password', 'wrong')
-  await app.press('Complete')
+  const complete = app.page.getByRole('button', { name: 'Complete' })
+  await complete.press('Enter')
   await app.sees('Verify the port used by your Agent is whitelisted in your firewall')
+  await expect.poll(() => complete.evaluate(button => button === document.activeElement)).toBe(true)
   await app.fill('Port', String((website.address() as AddressInfo).port))
   await app.press('Complete')
   await app.missesText('Processing...')
@@ -61,6 +63,10 @@ test('a newcomer chooses a region and connects the first agent, after some wrong
       ...{ hierarchy: 0, autoConnect: false },
     },
   ])
+
+  await app.press('Settings')
+  await app.sees('Appearance Settings')
+  await app.missesText('You have unsaved changes')
 })
 
 describe('without the host', () => {

@@ -17,6 +17,7 @@ import { exceptionHandler } from './ExceptionHandler'
 import { globalMixin } from './globalMixin'
 import { notificationService } from './notifications/notificationService'
 import { notifyPlugin } from './notifications/notifyPlugin'
+import { returnFocusAfterWork } from './returnFocus'
 import { router } from './router/router'
 import { useFeatureFlagsStore } from './stores/featureFlags'
 import { useManagerStore } from './stores/manager'
@@ -67,6 +68,7 @@ startUpkeep()
 void startAgents()
 
 installDropdownEdgeFixer()
+returnFocusAfterWork()
 forceDarkTheme()
 app.mount('#app')
 void initializeStores()
