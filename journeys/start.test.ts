@@ -37,4 +37,23 @@ describe('without the host', () => {
     await app.press('Connect Agent')
     await app.sees('Host')
   })
+
+  test('nothing shows before the texts of the chosen language are there', async ({ app }) => {
+    const { page } = app
+    await app.sees('Connect Agent')
+    let release = () => {}
+    const held = new Promise<void>(done => (release = done))
+    await page.route(/assets\/de-.*\.js/, async route => {
+      await held
+      await route.continue()
+    })
+    await page.evaluate(() => localStorage.setItem('app-language', 'de'))
+    await page.reload({ waitUntil: 'commit' })
+    const button = page.locator('[data-tour=add-agent-button]')
+    await button.waitFor()
+    // A trial press fails on what lies above the button: the loading screen.
+    await expect(button.click({ trial: true, timeout: 500 })).rejects.toThrow('intercepts pointer events')
+    release()
+    await app.press('Agenten verbinden')
+  })
 })
