@@ -128,6 +128,20 @@ it('learns from the server how a stop ended whose answer was lost with the conne
   expect(asked).toEqual([])
 })
 
+it('shows no more than the countdown of an agent that was let go of for another one', async () => {
+  connect('1.1.56')
+  const actions = useActionsStore()
+  void actions.runServerStop(server)
+  getConnection('a')!.availability = 'available'
+  expect(actions.toastActions).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(14_000)
+  expect(actions.toastActions).toEqual([])
+
+  await answer('server_stop', { status: 'error', error: 'expired' })
+  expect(toasts()).toEqual([])
+  expect(actions.actions).toEqual([])
+})
+
 it('watches a restart until the server is back', async () => {
   connect('1.1.56')
   const actions = useActionsStore()

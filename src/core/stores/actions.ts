@@ -58,6 +58,9 @@ const actionTargetKey = (...[agent, serverId]: Server) => `${agent}\0${serverId}
 const supportsNativeRestart = (agent: string) =>
   isAgentVersionAtLeast(getConnection(agent)?.systemInfo?.agent?.version, NATIVE_RESTART_SINCE)
 
+/** Browser mode lets go of an agent for another one. It tells nothing more until the operator opens it again. */
+const isLetGo = (agent: string) => getConnection(agent)?.availability === 'available'
+
 const isUnsent = (reply: Answer<'server_stop'>) => reply.status === 'error' && reply.error === 'unsent'
 
 /** Runs stops and restarts to their end, whatever screen the operator goes to meanwhile. */
@@ -109,7 +112,7 @@ export const useActionsStore = defineStore('actions', () => {
     const reply = await askPower(agent, 'server_stop', serverId)
     clearCountdown(id)
     const action = find(id)
-    if (!action) return false // called off meanwhile
+    if (!action || isLetGo(agent)) return false // called off meanwhile, or nobody knows
 
     if (reply.status === 'ok') showOutcome('ServerViewBase.notifications.serverStopped')
     else if (action.killed && !isUnsent(reply)) showOutcome('ServerViewBase.notifications.serverKilled')
@@ -136,7 +139,7 @@ export const useActionsStore = defineStore('actions', () => {
     const reply = await askPower(agent, 'server_restart', serverId)
     clearCountdown(id)
     const action = find(id)
-    if (!action) return // called off meanwhile
+    if (!action || isLetGo(agent)) return // called off meanwhile, or nobody knows
 
     if (action.killed && !isUnsent(reply)) showOutcome('ServerViewBase.notifications.serverKilled')
     else if (reply.status === 'ok') beginRestartGrace(id, reply.parameters?.restart_at)
@@ -247,7 +250,12 @@ export const useActionsStore = defineStore('actions', () => {
     actions,
     presentedTargets,
     actionFor,
-    toastActions: computed(() => actions.value.filter(action => !action.presented && !action.dismissed)),
+    toastActions: computed(() =>
+      actions.value.filter(
+        ({ agent, presented, dismissed, countdown }) =>
+          !presented && !dismissed && (countdown !== undefined || !isLetGo(agent)),
+      ),
+    ),
     runServerStop,
     runServerRestart,
     cancelServerRestart,
