@@ -147,6 +147,10 @@ test('an operator talks to a game over its remote console', async ({ app, agent 
   dayz.crash('server.exited')
   await app.sees('Server has exited gracefully')
   await app.sees('0 in total') // what was said can still be read
+
+  await app.page.setViewportSize({ width: 1024, height: 700 })
+  await app.press('Edit server display name')
+  await app.press('Cancel') // dialogs stand above the console, which would cover them
 })
 
 async function send(app: App, command: string) {
