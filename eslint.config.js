@@ -1,3 +1,5 @@
+import { posix, relative, sep } from 'node:path'
+import { fileURLToPath, URL } from 'node:url'
 import js from '@eslint/js'
 import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
@@ -6,34 +8,50 @@ import ts from 'typescript-eslint'
 
 const features = ['agents', 'server', 'deploy', 'dashboards', 'admin', 'webhooks', 'viewers']
 
-/** Files in `folder` must not import from the rooms above them. */
-function keepsOut(files, rooms, why, ignores = []) {
-  const group = rooms.flatMap(room => [`@/${room}`, `@/${room}/**`, `**/../${room}/**`])
-  return {
-    files: files.map(folder => `${folder}/**/*.{ts,vue}`),
-    ignores,
-    rules: { 'no-restricted-imports': ['error', { patterns: [{ group, message: why }] }] },
-  }
+/** The rooms of src/ and what each may import besides itself: imports run downwards only. */
+const mayUse = {
+  'main/shell': [],
+  main: ['main/shell', 'bridge'],
+  bridge: [],
+  core: ['bridge', 'languages'],
+  frame: ['core', 'bridge', 'languages'],
+  ...Object.fromEntries(features.map(feature => [feature, ['frame', 'core', 'bridge', 'languages']])),
 }
 
-/** A feature takes from another one only what that one's index.ts offers. */
-const featureRules = features.map(feature => ({
-  files: [`src/${feature}/**/*.{ts,vue}`],
-  rules: {
-    'no-restricted-imports': [
-      'error',
-      {
-        patterns: [
-          { group: ['@/main/**'], message: 'The page reaches the host only through the bridge.' },
-          {
-            group: features.filter(other => other !== feature).map(other => `@/${other}/**`),
-            message: 'Import what the other feature offers: its index.ts.',
-          },
-        ],
-      },
-    ],
+/** They join the floors on purpose. */
+const joints = ['core/App.vue', 'core/start.ts', 'core/router/routes.ts']
+
+const source = fileURLToPath(new URL('src', import.meta.url))
+const roomOf = path =>
+  path.startsWith('main/shell/') ? 'main/shell' : path.split('/')[0].replace(/\.\w+$/, '')
+
+const importDirection = {
+  create({ filename, report }) {
+    const file = relative(source, filename).replaceAll(sep, '/')
+    const room = roomOf(file)
+    if (!mayUse[room] || joints.includes(file)) return {}
+
+    function check({ source: imported }) {
+      const name = imported?.value
+      if (typeof name !== 'string' || !/^(@|\.\.?)\//.test(name)) return
+      const path = name.startsWith('@/') ? name.slice(2) : posix.join(posix.dirname(file), name)
+      const target = roomOf(path)
+      if (target === room || target === '..' || mayUse[room].includes(target)) return
+      const areFeatures = features.includes(room) && features.includes(target)
+      if (areFeatures && /^\w+(\/index(\.ts)?)?$/.test(path)) return
+      const message = areFeatures
+        ? `${room}/ takes from ${target}/ only what its index.ts offers.`
+        : `${room}/ must not know ${target}/.`
+      report({ node: imported, message })
+    }
+    return {
+      ImportDeclaration: check,
+      ImportExpression: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+    }
   },
-}))
+}
 
 export default ts.config(
   { ignores: ['build/', 'packages/', 'node_modules/'] },
@@ -55,23 +73,9 @@ export default ts.config(
   },
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
 
-  // Imports run downwards only. App.vue, start.ts and the route table join the floors on purpose.
-  keepsOut(['src/core'], ['frame', 'main', ...features], 'core/ knows no screen.', [
-    'src/core/App.vue',
-    'src/core/start.ts',
-    'src/core/router/routes.ts',
-  ]),
-  keepsOut(['src/frame'], ['main', ...features], 'frame/ serves the screens and knows none.'),
-  keepsOut(
-    ['src/bridge'],
-    ['core', 'frame', 'main', ...features],
-    'bridge/ holds what page and host share, so it knows neither.',
-  ),
-  keepsOut(
-    ['src/main'],
-    ['core', 'frame', ...features],
-    'The host shares only the types of bridge/ with the page.',
-  ),
-  keepsOut(['src/main/shell'], ['core', 'frame', 'bridge', 'main', ...features], 'shell/ knows no Velmora.'),
-  ...featureRules,
+  {
+    files: ['src/**/*.{ts,vue}'],
+    plugins: { house: { rules: { 'import-direction': importDirection } } },
+    rules: { 'house/import-direction': 'error' },
+  },
 )

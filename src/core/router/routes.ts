@@ -1,8 +1,7 @@
 import type { RouteLocationNormalized, RouteParamsGeneric, RouteRecordRaw } from 'vue-router'
 import PageNotFound from './PageNotFound.vue'
+import PlannedScreen from './PlannedScreen.vue'
 import { requireKnownAgent } from './guards'
-
-const planned = () => import('./PlannedScreen.vue')
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -58,7 +57,7 @@ export const routes: RouteRecordRaw[] = [
     name: 'application_settings',
     component: () => import('@/frame/settings/ApplicationSettings.vue'),
   },
-  { path: '/control-center', name: 'control_center', component: planned },
+  { path: '/control-center', name: 'control_center', component: PlannedScreen },
   {
     path: '/agents/register',
     name: 'agents_register',
@@ -72,27 +71,27 @@ export const routes: RouteRecordRaw[] = [
     meta: { identity: route => parameter(route, 'label') },
   },
   movedToSettings('/agents/:label/debug/steam', 'agent_steam'),
-  { ...agentScreen('', 'agent_servers', planned), path: '/agents/:label/dashboard' },
+  { ...agentScreen('', 'agent_servers', PlannedScreen), path: '/agents/:label/dashboard' },
   agentScreen('', 'agent_view', () => import('@/agents/dashboard/Dashboard.vue')),
-  agentScreen('/webhooks', 'agent_webhooks', planned),
-  agentScreen('/titles', 'agent_titles', planned),
-  agentScreen('/mods/:ecosystem/:title', 'agent_mods', planned),
-  agentScreen('/users', 'agent_users', planned),
-  agentScreen('/applications', 'agent_applications', planned),
+  agentScreen('/webhooks', 'agent_webhooks', PlannedScreen),
+  agentScreen('/titles', 'agent_titles', PlannedScreen),
+  agentScreen('/mods/:ecosystem/:title', 'agent_mods', PlannedScreen),
+  agentScreen('/users', 'agent_users', PlannedScreen),
+  agentScreen('/applications', 'agent_applications', PlannedScreen),
   {
     path: '/agent/:label/applications/:instanceId',
     name: 'agent_application_instance',
-    component: planned,
+    component: PlannedScreen,
     props: true,
     meta: { beforeResolve: requireKnownAgent, identity: route => parameter(route, 'instanceId') },
   },
-  agentScreen('/settings', 'agent_settings', planned),
+  agentScreen('/settings', 'agent_settings', PlannedScreen),
   movedToSettings('/agent/:label/settings/backup-targets', 'agent_settings_backup_targets'),
   movedToSettings('/agent/:label/settings/steam', 'agent_settings_steam'),
   movedToSettings('/agent/:label/settings/user-spaces', 'agent_settings_user_spaces'),
   movedToSettings('/agent/:label/settings/firewall', 'agent_settings_firewall'),
   movedToSettings('/agent/:label/settings/tasks', 'agent_settings_tasks'),
-  agentScreen('/server/deploy', 'agent_server_deploy', planned),
+  agentScreen('/server/deploy', 'agent_server_deploy', PlannedScreen),
   {
     path: '/agent/:label/server/:id',
     name: 'agent_server_view',
