@@ -149,18 +149,40 @@ test('what the maker publishes is shown without what could act', async ({ app, o
 describe('saved agents that can not be read', () => {
   test.override('mode', 'browser')
 
-  test('are named as such, kept, and read at the next try', async ({ app }) => {
+  test('are named as such, kept, and there again once they can be', async ({ app }) => {
     app.expectError(/could not be read/)
+    const { page } = app
     await app.rowWith(AGENT).sees('Available')
-    const stored = await app.page.evaluate(() => {
-      const list = localStorage.getItem('websocketConnections')!
-      localStorage.setItem('websocketConnections', `damaged ${list}`)
-      return list
+    await page.addInitScript(() => {
+      const { getItem } = Storage.prototype
+      Storage.prototype.getItem = function (key) {
+        if (key === 'websocketConnections') throw new Error('locked')
+        return getItem.call(this, key)
+      }
+      Object.assign(globalThis, { unlock: () => (Storage.prototype.getItem = getItem) })
     })
-    await app.page.reload()
+    const unlock = () => page.evaluate('unlock()')
+
+    await page.reload()
     await app.sees('The saved agents could not be read')
-    await app.page.evaluate(list => localStorage.setItem('websocketConnections', list), stored)
+    await unlock()
     await app.press('Try again')
     await app.rowWith(AGENT).sees('Available')
+
+    await page.reload()
+    await app.sees('Try again')
+    await app.open('/home')
+    await app.sees('The saved agents could not be read')
+    await unlock()
+    await app.open('/')
+    await app.rowWith(AGENT).sees('Available')
+  })
+
+  test('are put aside when they are damaged', async ({ app }) => {
+    await app.rowWith(AGENT).sees('Available')
+    await app.page.evaluate(() => localStorage.setItem('websocketConnections', '[{"name":'))
+    await app.page.reload()
+    await app.sees('Install an Agent on a host')
+    expect(await app.page.evaluate(() => Object.values(localStorage))).toContain('[{"name":')
   })
 })

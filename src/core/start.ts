@@ -1,7 +1,7 @@
 import '@/bridge/page'
 import '@/frame/theme.css'
 import { createPinia } from 'pinia'
-import { createApp } from 'vue'
+import { createApp, watch } from 'vue'
 import { version } from '../../package.json'
 import { installWebFallbacks } from '@/bridge/webFallbacks'
 import { builtInTours } from '@/frame/tours/builtInTours'
@@ -10,6 +10,7 @@ import App from './App.vue'
 import { isBrowserMode } from './browserMode'
 import { formatBytes } from './bytes'
 import { linkManagerStore } from './connections/registry'
+import { savedAgentsUnreadable } from './connections/savedConnections'
 import { startAgents } from './connections/startAgents'
 import { startUpkeep } from './connections/upkeep'
 import { wsBus } from './connections/wsBus'
@@ -66,6 +67,8 @@ const settings = useSettingsStore()
 linkManagerStore(manager)
 startUpkeep()
 void startAgents()
+// Agents that could not be read come as soon as any screen has read them.
+watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startAgents())
 
 installDropdownEdgeFixer()
 returnFocusAfterWork()

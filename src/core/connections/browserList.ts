@@ -6,10 +6,23 @@ const KEY = 'websocketConnections'
 
 const SEALED = 'sealed:'
 
-/** Entries as they lie in storage: the passwords encrypted. Those written by earlier versions are plain. */
+/**
+ * Entries as they lie in storage: the passwords encrypted. Those written by earlier versions are plain. A damaged list is
+ * kept under another name and counts as none.
+ */
 function readStored(): StoredConnection[] {
-  const list: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]')
-  return Array.isArray(list) ? list : []
+  const text = localStorage.getItem(KEY) ?? '[]'
+  try {
+    const list: unknown = JSON.parse(text)
+    if (Array.isArray(list)) return list
+  } catch {
+    // not even JSON
+  }
+  const aside = `${KEY}.damaged-${new Date().toISOString()}`
+  localStorage.setItem(aside, text)
+  localStorage.removeItem(KEY)
+  console.warn('[ws] The list of saved agents is damaged and was kept as', aside)
+  return []
 }
 
 export function readBrowserList(): Promise<StoredConnection[]> {

@@ -81,6 +81,13 @@ it('never writes over a list that could not be read', async () => {
 it("moves the list of an older installation to the host's file", async () => {
   storage.set('websocketConnections', JSON.stringify([complete('old', 0)]))
   storage.set('websocketConnections_backup', '[]')
+  const { connectionsPersist } = desktopAPI!
+  const { write } = connectionsPersist
+  connectionsPersist.write = () => Promise.reject(new Error('disk full'))
+  await expect(changeSavedConnections(() => [complete('new', 0)])).rejects.toThrow('disk full')
+  expect(storage.size).toBe(2)
+
+  connectionsPersist.write = write
   expect(await loadConnections()).toEqual([complete('old', 0)])
   expect(file).toEqual([complete('old', 0)])
   expect(storage.size).toBe(0)

@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import type { SavedConnection, StoredConnection } from '@/bridge/channels'
 import { isBrowserMode } from '@/core/browserMode'
 import { plainCopy } from '@/core/exactNumbers'
+import { storedJson } from '@/core/storedJson'
 import { readBrowserList, writeBrowserList } from './browserList'
 
 export type { SavedConnection } from '@/bridge/channels'
@@ -111,18 +112,13 @@ async function readHostList(): Promise<StoredConnection[]> {
   return list?.length ? list : moveOlderList()
 }
 
-/** Hands the list of an older installation to the host, once. */
+/** Hands the list of an older installation to the host, once. Rejects while the host can't take it. */
 async function moveOlderList(): Promise<StoredConnection[]> {
-  try {
-    const list: unknown = JSON.parse(localStorage.getItem(OLDER_KEYS[0]) ?? 'null')
-    if (!Array.isArray(list)) return []
+  const list = storedJson<StoredConnection[]>(OLDER_KEYS[0], []).read()
+  if (!list.length) return []
 
-    await desktopAPI!.connectionsPersist.write(list)
-    for (const key of OLDER_KEYS) localStorage.removeItem(key)
-    console.info("[ws] The saved agents have moved to the host's file")
-    return list
-  } catch (cause) {
-    console.error("[ws] The saved agents could not move to the host's file:", cause)
-    return []
-  }
+  await desktopAPI!.connectionsPersist.write(list)
+  for (const key of OLDER_KEYS) localStorage.removeItem(key)
+  console.info("[ws] The saved agents have moved to the host's file")
+  return list
 }

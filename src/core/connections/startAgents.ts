@@ -15,7 +15,7 @@ const CONNECT_DELAY_MS = 200
 
 /**
  * Gives the saved agents their connections, looks for one after the other and connects those that want it. When they
- * can't be read, `savedAgentsUnreadable` says so; calling again then tries anew.
+ * can't be read, `savedAgentsUnreadable` says so; call again once they can.
  */
 export async function startAgents() {
   const saved = await restoreConnections()
