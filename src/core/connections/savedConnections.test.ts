@@ -84,7 +84,7 @@ it("moves the list of an older installation to the host's file", async () => {
   const { connectionsPersist } = desktopAPI!
   const { write } = connectionsPersist
   connectionsPersist.write = () => Promise.reject(new Error('disk full'))
-  await expect(changeSavedConnections(() => [complete('new', 0)])).rejects.toThrow('disk full')
+  await expect(changeSavedConnections(() => [])).rejects.toThrow('disk full')
   expect(storage.size).toBe(2)
 
   connectionsPersist.write = write
