@@ -57,7 +57,7 @@ export function wireAgentSocket(socket: WebSocket, record: AgentConnection, bus:
 
   socket.addEventListener('close', () => {
     if (!isCurrent()) return
-    if (!hasOpened) void judgeRefusal(record, Date.now())
+    void judgeClose(record, hasOpened, Date.now())
     takeClose(record, bus)
   })
 }
@@ -76,11 +76,17 @@ function takeClose(record: AgentConnection, bus: EventBus) {
   bus.emit('disconnected', record.name)
 }
 
-/** A browser doesn't say why a socket never opened. An agent that answers over HTTP must have refused the sign-in. */
-async function judgeRefusal({ name, statusURL }: AgentConnection, closedAt: number) {
-  const { ok } = await probeAgentStatus(statusURL)
-  if (ok) noteRefusedSignIn(name, closedAt)
-  else forgetRefusedSignIns(name)
+/**
+ * A browser doesn't say why a socket closed or never opened. An agent that answers over HTTP must have refused the
+ * sign-in; one that doesn't is away.
+ */
+async function judgeClose(record: AgentConnection, hadOpened: boolean, closedAt: number) {
+  const { ok, reason } = await probeAgentStatus(record.statusURL)
+  const isBlamed = record.reachabilityReason === 'session_rejected' && !record.authProbeFailed
+  if (!ok && isBlamed && !record.isConnected) record.reachabilityReason = reason
+  if (hadOpened) return
+  if (ok) noteRefusedSignIn(record.name, closedAt)
+  else forgetRefusedSignIns(record.name)
 }
 
 /** Takes in one message: the connection's own facts, the request that waits for it, then everybody on the bus. */

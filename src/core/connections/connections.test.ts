@@ -165,11 +165,14 @@ it('takes a refused upgrade for a refused sign-in, but not an agent that is away
   agent.blocksSignIn = true
   await openAgentConnection(wsBus, 'Blocked', agent.url, 'root', 'secret')
   await vi.waitUntil(() => signInDelayMs('Blocked') > 0)
+  expect(getConnection('Blocked')!.reachabilityReason).toBe('session_rejected')
 
+  agent.blocksSignIn = false
+  const lost = await connect(agent, 'Lost')
   await agent.goAway()
+  await vi.waitUntil(() => lost.reachabilityReason === 'network')
   await openAgentConnection(wsBus, 'Away', agent.url, 'root', 'secret')
-  await vi.waitUntil(() => !getConnection('Away')!.isConnecting)
-  await new Promise(done => setTimeout(done, 50))
+  await vi.waitUntil(() => getConnection('Away')!.reachabilityReason === 'network')
   expect(signInDelayMs('Away')).toBe(0)
 })
 
