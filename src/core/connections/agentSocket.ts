@@ -69,10 +69,6 @@ function takeClose(record: AgentConnection, bus: EventBus) {
   record.isAuthenticated = false
   record.availability = 'unavailable'
   record.installationDetails = undefined
-
-  if (!record.reachabilityReason || record.reachabilityReason === 'network') {
-    record.reachabilityReason = 'session_rejected'
-  }
   bus.emit('disconnected', record.name)
 }
 
@@ -82,8 +78,8 @@ function takeClose(record: AgentConnection, bus: EventBus) {
  */
 async function judgeClose(record: AgentConnection, hadOpened: boolean, closedAt: number) {
   const { ok, reason } = await probeAgentStatus(record.statusURL)
-  const isBlamed = record.reachabilityReason === 'session_rejected' && !record.authProbeFailed
-  if (!ok && isBlamed && !record.isConnected) record.reachabilityReason = reason
+  if (record.availability === 'unavailable' && !record.authProbeFailed)
+    record.reachabilityReason = ok ? 'session_rejected' : reason
   if (hadOpened) return
   if (ok) noteRefusedSignIn(record.name, closedAt)
   else forgetRefusedSignIns(record.name)
