@@ -5,5 +5,8 @@ import { chosenPort } from './port'
 
 buildWhatChanged()
 const gateway = await startGateway('build/page', chosenPort('web', 8080))
-console.log(`Open ${gateway.url} in a browser. Ctrl+C ends it.`)
+console.log(
+  `Open ${gateway.url} in a browser. Ctrl+C ends it.\n` +
+    'The page takes no local addresses: enter "agent.localhost" for an agent on this computer.',
+)
 process.on('SIGINT', () => process.exit())

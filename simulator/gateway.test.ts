@@ -13,7 +13,7 @@ afterEach(() => Promise.all([agent.stop(), gateway.stop()]))
 
 it('passes the status document and the credential probe on', async () => {
   const address = (path: string) =>
-    `${gateway.url}/http?host=127.0.0.1&port=${agent.port}&tls=0&path=${encodeURIComponent(path)}`
+    `${gateway.url}/http?host=agent.localhost&port=${agent.port}&tls=0&path=${encodeURIComponent(path)}`
   expect(await (await fetch(address('/'))).json()).toMatchObject({ agent: { version: agent.host.version } })
   const { username, password } = agent.credentials
   const Authorization = `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}`

@@ -86,8 +86,8 @@ function readTarget(query: URLSearchParams, usualPath: string): Target | undefin
   const port = Number(query.get('port'))
   const path = query.get('path') ?? usualPath
   if (!/^[\w.:[\]-]+$/.test(name) || !/^\/[!-~]*$/.test(path) || !(port > 0 && port < 65536)) return undefined
-  // Addresses show IPv6 in brackets, sockets want it without.
-  const host = name.replace(/^\[|\]$/g, '')
+  // Addresses show IPv6 in brackets, sockets want it without. Not every system knows the names below "localhost".
+  const host = /\.localhost$/i.test(name) ? '127.0.0.1' : name.replace(/^\[|\]$/g, '')
   return { host, port, path, isTls: query.get('tls') === '1', name: `${name}:${port}` }
 }
 

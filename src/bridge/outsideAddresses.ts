@@ -4,8 +4,8 @@
  * loads.
  */
 export const outsideAddresses = {
-  /** Relays the traffic with agents in browser mode. */
-  gateway: globalThis.location?.origin ?? '',
+  /** Relays the traffic with agents in browser mode; at the page's own address unless the build names another. */
+  gateway: import.meta.env?.VITE_GATEWAY || (globalThis.location?.origin ?? ''),
   /** The maker's service that tells how it and its content delivery are doing. */
   statusService: 'https://status.torvex.example',
   /** Takes the problem reports of operators. */
