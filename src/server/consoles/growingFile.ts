@@ -1,3 +1,5 @@
+import { fromBase64 } from '@/core/base64'
+
 /** So many of the last bytes shown are looked for again, to tell a file that grew from one that took its place. */
 const SEAM_BYTES = 256
 
@@ -9,14 +11,20 @@ export class GrowingFile {
   private decoder = new TextDecoder()
   private isLastLineOpen = false
 
-  /** The lines shown so far, and after them what is new in the file. */
-  continue(shown: readonly string[], file: Uint8Array): readonly string[] {
-    if (!this.isContinuedBy(file)) this.startAnew()
-    if (file.length === this.shownBytes) return shown
+  /** The lines shown so far, and after them what is new in the file, whose contents come as Base64. */
+  continue(shown: readonly string[], contents: string): readonly string[] {
+    // Only the seam and what follows it is decoded: logs have many megabytes.
+    let end = bytesFrom(contents, this.shownBytes - this.seam.length)
+    if (!this.seam.every((byte, index) => byte === end[index])) {
+      this.startAnew()
+      end = bytesFrom(contents, 0)
+    }
+    const added = end.subarray(this.seam.length)
+    if (!added.length) return shown
 
-    const text = this.decoder.decode(file.subarray(this.shownBytes), { stream: true })
-    this.shownBytes = file.length
-    this.seam = file.slice(-SEAM_BYTES)
+    const text = this.decoder.decode(added, { stream: true })
+    this.shownBytes += added.length
+    this.seam = end.slice(-SEAM_BYTES)
 
     const complete = this.isLastLineOpen ? shown.slice(0, -1) : shown
     const begun = this.isLastLineOpen ? shown.at(-1)! : ''
@@ -25,15 +33,16 @@ export class GrowingFile {
     return [...complete, ...(this.isLastLineOpen ? lines : lines.slice(0, -1))]
   }
 
-  private isContinuedBy(file: Uint8Array) {
-    const start = this.shownBytes - this.seam.length
-    return file.length >= this.shownBytes && this.seam.every((byte, index) => byte === file[start + index])
-  }
-
   private startAnew() {
     this.shownBytes = 0
     this.seam = new Uint8Array()
     this.decoder = new TextDecoder()
     this.isLastLineOpen = false
   }
+}
+
+/** Four signs of Base64 stand for three bytes. */
+function bytesFrom(base64: string, start: number) {
+  const group = Math.floor(start / 3)
+  return fromBase64(base64.slice(group * 4)).subarray(start - group * 3)
 }

@@ -1,6 +1,5 @@
 import { computed, effectScope, reactive, shallowRef, watch, type Ref } from 'vue'
 import { askAgent } from '@/core/askAgent'
-import { fromBase64 } from '@/core/base64'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { usePolling } from '@/core/usePolling'
 import { GrowingFile } from './growingFile'
@@ -45,7 +44,7 @@ export function useLogStream(
       const reply = await askAgent(props.agent, 'read_file', { server: props.server, filepath })
       if (gone.aborted || (reply.status === 'error' && reply.error === 'unsent')) return
       const contents = reply.status === 'ok' ? reply.parameters?.contents : undefined
-      if (contents !== undefined) lines.value = shownFile.continue(lines.value, fromBase64(contents))
+      if (contents !== undefined) lines.value = shownFile.continue(lines.value, contents)
     }
     checkedAt.value = Date.now()
   }
