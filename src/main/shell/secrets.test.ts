@@ -1,0 +1,23 @@
+import { expect, it, vi } from 'vitest'
+import { openSecrets } from './secrets'
+
+const { getSecret } = vi.hoisted(() => ({ getSecret: vi.fn() }))
+vi.mock('@napi-rs/keyring', () => ({
+  AsyncEntry: class {
+    getSecret = getSecret
+  },
+}))
+
+it('asks for a refused keyring again only after a while', async () => {
+  vi.useFakeTimers()
+  getSecret.mockRejectedValue(new Error('unlock prompt was dismissed'))
+  const secrets = openSecrets('Test')
+  expect(await secrets.isAvailable()).toBe(false)
+  await expect(secrets.decrypt(Buffer.alloc(40))).rejects.toThrow('dismissed')
+  expect(getSecret).toHaveBeenCalledTimes(1)
+
+  getSecret.mockResolvedValue([...Buffer.alloc(32, 7)])
+  vi.advanceTimersByTime(60_000)
+  expect(await secrets.decrypt(await secrets.encrypt('secret'))).toBe('secret')
+  vi.useRealTimers()
+})
