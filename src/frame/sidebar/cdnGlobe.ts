@@ -80,7 +80,7 @@ async function loadBorders(url: string): Promise<object[]> {
   const answer = await fetch(url)
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`)
   const { features } = (await answer.json()) as { features?: object[] }
-  if (!Array.isArray(features)) throw new Error('The file holds no countries')
+  if (!Array.isArray(features) || !features.length) throw new Error('The file holds no countries')
   return features
 }
 
