@@ -1,22 +1,31 @@
 import { readFile } from 'node:fs/promises'
 import { connect, type AddressInfo } from 'node:net'
 import { createServer } from 'node:tls'
+import { describe } from 'vitest'
 import { AGENT } from './harness/startState'
 import { expect, test as base } from './harness/test'
 
 /** The agent behind a certificate of the agents' own authority, as most hosts have it. */
-const test = base.extend('stored', async ({ agent }, { onCleanup }) => {
-  const pem = await readFile('simulator/certificates/agent.pem', 'utf8')
-  const front = createServer({ cert: pem, key: pem }, socket => {
-    const inner = connect(agent.port, '127.0.0.1')
-    for (const end of [socket, inner]) end.on('error', () => {})
-    socket.pipe(inner).pipe(socket)
+const test = base
+  .extend('front', async ({ agent }, { onCleanup }) => {
+    const front = createServer(await readCertificate('agent'), socket => {
+      const inner = connect(agent.port, '127.0.0.1')
+      for (const end of [socket, inner]) end.on('error', () => {})
+      socket.pipe(inner).pipe(socket)
+    })
+    await new Promise<void>(done => front.listen(0, '127.0.0.1', done))
+    onCleanup(() => void front.close())
+    return front
   })
-  await new Promise<void>(done => front.listen(0, '127.0.0.1', done))
-  onCleanup(() => void front.close())
-  const url = `wss://127.0.0.1:${(front.address() as AddressInfo).port}/ws`
-  return { agents: [{ name: AGENT, url, ...agent.credentials, autoConnect: true }] }
-})
+  .extend('stored', ({ agent, front }) => {
+    const url = `wss://127.0.0.1:${(front.address() as AddressInfo).port}/ws`
+    return { agents: [{ name: AGENT, url, ...agent.credentials, autoConnect: true }] }
+  })
+
+async function readCertificate(name: string) {
+  const pem = await readFile(`simulator/certificates/${name}.pem`, 'utf8')
+  return { cert: pem, key: pem }
+}
 
 test('an agent with a certificate of its own authority signs in, and again after a lost connection', async ({
   app,
@@ -29,4 +38,21 @@ test('an agent with a certificate of its own authority signs in, and again after
   await app.open('/')
   await app.rowWith(AGENT).sees('Connected')
   expect(agent.sessions.size).toBe(1)
+})
+
+describe('when no secure connection comes about', () => {
+  test.override('stored', ({ agent, front }) => ({
+    agents: [
+      { name: 'refused', url: `wss://127.0.0.1:${(front.address() as AddressInfo).port}/ws` },
+      { name: 'unencrypted', url: agent.url.replace('ws:', 'wss:') },
+      { name: 'away', url: 'wss://127.0.0.1:9/ws' },
+    ].map(entry => ({ ...entry, username: 'root', password: 'x', autoConnect: true })),
+  }))
+
+  test('the agent list says so', async ({ app, front }) => {
+    front.setSecureContext(await readCertificate('stranger'))
+    for (const name of ['refused', 'unencrypted'])
+      await app.rowWith(name).sees('A secure connection to the agent could not be established.')
+    await app.rowWith('away').sees('The agent is not reachable over the network.')
+  })
 })

@@ -10,6 +10,8 @@ export interface Requests {
   /** Rejects when the name does not resolve. */
   'dns-lookup': (hostName: string) => ResolvedAddress
   ipdata: (ip: string) => IpData | false
+  /** True when something answers at this HTTPS address, but no connection to trust comes about. */
+  'is-distrusted': (url: string) => boolean
   /** Rejects when the list exists but can't be read now; then it must not be written either. */
   'connections:read': () => StoredConnection[]
   'connections:write': (connections: StoredConnection[]) => void

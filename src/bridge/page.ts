@@ -137,6 +137,7 @@ function createDesktopApi(ipc: HostIpc) {
     },
     enableDevFunctions: () => ipc.send('enable_dev_functions'),
     dnsLookup: (hostName: string) => ipc.invoke('dns-lookup', hostName),
+    isDistrusted: (url: string) => ipc.invoke('is-distrusted', url),
     startOAuthFlow: () => ipc.invoke('oauth/start-flow'),
     getOAuthUserInfo: () => ipc.invoke('oauth/get-user-info'),
     oauthLogout: () => ipc.invoke('oauth/logout'),

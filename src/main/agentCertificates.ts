@@ -53,22 +53,35 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
     return enqueue(() => isKnownKey(address, key))
   }
 
+  /**
+   * Resolves with a connection that has carried nothing yet, or with nothing when the certificate shown on it isn't
+   * that of the agent. Rejects when no connection comes about.
+   */
+  async function connectToAgent(url: string): Promise<TLSSocket | undefined> {
+    const address = toAddress(url)
+    if (isOutsideService(address)) return undefined
+    const socket = await openConnection(url, authority.certificates)
+    try {
+      if (await isAgent(address, socket)) return socket
+    } catch (cause) {
+      console.warn(`[Certificates] The certificate of ${address} could not be checked:`, cause)
+    }
+    socket.destroy()
+    return undefined
+  }
+
   return {
-    /**
-     * Resolves with a connection that has carried nothing yet, or with nothing when the certificate shown on it isn't
-     * that of the agent. Rejects when no connection comes about.
-     */
-    async connect(url: string): Promise<TLSSocket | undefined> {
-      const address = toAddress(url)
-      if (isOutsideService(address)) return undefined
-      const socket = await openConnection(url, authority.certificates)
+    connect: connectToAgent,
+
+    /** Tells why the browser reached nothing at an address: true for a refused certificate or no encryption at all. */
+    async isDistrusted(url: string): Promise<boolean> {
       try {
-        if (await isAgent(address, socket)) return socket
+        const socket = await connectToAgent(url)
+        socket?.destroy()
+        return !socket
       } catch (cause) {
-        console.warn(`[Certificates] The certificate of ${address} could not be checked:`, cause)
+        return /^(ERR_SSL|EPROTO)/.test((cause as NodeJS.ErrnoException).code ?? '')
       }
-      socket.destroy()
-      return undefined
     },
 
     /** Forgets the keys of addresses that no saved agent uses any more. */

@@ -130,6 +130,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
       await services.answers['connections:write'](from, connections)
       await certificates.keepOnly(connections.map(connection => connection.url))
     },
+    'is-distrusted': (_from, url) => certificates.isDistrusted(url),
     'open-file-viewer': (_from, payload) => openFileViewer(shell, payload),
     enable_dev_functions: () => mainWindow.enableDevFunctions(),
   })

@@ -26,7 +26,7 @@ export async function probeAgentStatus(statusURL: string, timeoutMs = 5_000): Pr
     const payload = await answer.json().catch(() => undefined)
     return isAgentStatusPayload(payload) ? { ok: true, payload } : { ok: false, reason: 'not_agent', payload }
   } catch (cause) {
-    return { ok: false, reason: classifyNetworkError(cause) }
+    return { ok: false, reason: await explainFailure(statusURL, cause) }
   }
 }
 
@@ -52,7 +52,7 @@ export async function probeAgentCredentials(
       statusCode: status,
     }
   } catch (cause) {
-    return { ok: false, reason: classifyNetworkError(cause) }
+    return { ok: false, reason: await explainFailure(statusURL, cause) }
   }
 }
 
@@ -65,6 +65,13 @@ async function get(url: string, timeoutMs: number, headers?: Record<string, stri
   } finally {
     clearTimeout(timer)
   }
+}
+
+/** Browsers keep to themselves that they refused a certificate; on the desktop the host finds out. */
+async function explainFailure(statusURL: string, cause: unknown) {
+  const reason = classifyNetworkError(cause)
+  if (reason !== 'network' || !statusURL.startsWith('https:') || !globalThis.desktopAPI) return reason
+  return (await globalThis.desktopAPI.isDistrusted(statusURL).catch(() => false)) ? 'tls' : reason
 }
 
 export function classifyNetworkError(error: unknown): 'timeout' | 'tls' | 'network' {
