@@ -79,6 +79,7 @@ describe('the operating region', () => {
     await prepare()
     expect(asked(worldHost, '/workshop/dayz.json')).toBe(0)
     expect(await answers.requestModInfo(from, 'dayz', 1)).toEqual({ id: '1', name: 'Russia' })
+    expect(asked(russianHost, '/workshop/dayz.json')).toBe(1) // the question waited for what was coming
     expect(await answers['get-geo-country']()).toBe('DE')
     expect(updateHost()).toBe(russia.updateHost)
   })
@@ -137,6 +138,7 @@ describe('workshop catalogues', () => {
     const { answers } = startHost()
     const late = answers.requestModList(from, 'dayz', true)
     await answers['set-operating-region'](from, 'russia')
+    expect(await answers.requestModInfo(from, 'dayz', 1)).toMatchObject({ name: 'Russia' })
     await late
     expect(await answers.requestModInfo(from, 'dayz', 1)).toMatchObject({ name: 'Russia' })
   })

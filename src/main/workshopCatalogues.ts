@@ -20,28 +20,43 @@ interface Catalogue {
 /** The workshop catalogues of the current content source, in memory. */
 export function createWorkshopCatalogues(addresses: Addresses, regions: Pick<Regions, 'contentSource'>) {
   const cached = new Map<string, Catalogue>()
+  /** By address: the window opens while the first catalogues still come, and its questions wait for them. */
+  const coming = new Map<string, Promise<Catalogue>>()
 
-  async function fetchCatalogue(id: string, isRefresh: boolean): Promise<Catalogue> {
-    const source = regions.contentSource()
-    const url = `${addresses.originOf(source)}/workshop/${encodeURIComponent(id)}.json`
+  const addressOf = (id: string) =>
+    `${addresses.originOf(regions.contentSource())}/workshop/${encodeURIComponent(id)}.json`
+
+  const findCatalogue = (id: string) => cached.get(id) ?? coming.get(addressOf(id))
+
+  function fetchCatalogue(id: string, isRefresh: boolean): Promise<Catalogue> {
+    const url = addressOf(id)
+    const fetched = download(id, url, isRefresh).finally(() => {
+      if (coming.get(url) === fetched) coming.delete(url)
+    })
+    coming.set(url, fetched)
+    return fetched
+  }
+
+  async function download(id: string, url: string, isRefresh: boolean): Promise<Catalogue> {
     console.log('Fetching', url)
     const entries = await fetchJson(url, FETCH_TIMEOUT_MS, { 'Content-Type': 'application/json' })
     if (!Array.isArray(entries)) throw new Error(`The catalogue ${id} is not a list`)
 
     const catalogue = { entries, fetchedAt: isRefresh ? Date.now() : null }
     // An answer that the previous content source gave late must not stand for the new one.
-    if (source === regions.contentSource()) cached.set(id, catalogue)
+    if (url === addressOf(id)) cached.set(id, catalogue)
     return catalogue
   }
 
   async function findOrFetch(id: string): Promise<Catalogue | null> {
-    const known = cached.get(id)
-    if (known) return known
-    console.log('Fetching mod list for', id)
-    return fetchCatalogue(id, false).catch(cause => {
-      warnNotRetrieved(id, cause)
+    const known = findCatalogue(id)
+    if (!known) console.log('Fetching mod list for', id)
+    try {
+      return await (known ?? fetchCatalogue(id, false))
+    } catch (cause) {
+      warnNotRetrieved(id, cause as Error)
       return null
-    })
+    }
   }
 
   async function refresh() {
@@ -58,14 +73,11 @@ export function createWorkshopCatalogues(addresses: Addresses, regions: Pick<Reg
 
   return {
     async requestModList(id: string, useCache: boolean) {
-      const known = cached.get(id)
-      if (useCache && known) {
-        console.debug('Serving cached mod list for', id)
-        return known.entries
-      }
+      const known = useCache && findCatalogue(id)
       try {
-        const { entries } = await fetchCatalogue(id, true)
-        console.log('Refreshed mod list for', id)
+        const { entries } = await (known || fetchCatalogue(id, true))
+        if (known) console.debug('Serving cached mod list for', id)
+        else console.log('Refreshed mod list for', id)
         return entries
       } catch (cause) {
         warnNotRetrieved(id, cause as Error)
@@ -84,7 +96,10 @@ export function createWorkshopCatalogues(addresses: Addresses, regions: Pick<Reg
     },
 
     getModDataTimestamp: (id: string) => cached.get(id)?.fetchedAt ?? null,
-    clearModDataCache: (id: string) => void cached.delete(id),
+    clearModDataCache(id: string) {
+      cached.delete(id)
+      coming.delete(addressOf(id))
+    },
 
     /** Fetches what most operators need first. Never rejects. */
     async fill() {
