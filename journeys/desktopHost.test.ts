@@ -71,12 +71,12 @@ test('an operator saves a large file where the dialog says', async () => {
 test('each save in an external program comes back once', async () => {
   const opened: string[] = []
   await start({ openOutside: async target => void opened.push(target) })
-  await inPage(async page => {
+  await inPage(async (page, session) => {
     page.heard = []
     page.desktopAPI.onExternalEditChanged(change => page.heard.push(atob(change.content)))
-    await page.desktopAPI.prepareExternalEdit('journey', null)
-    await page.desktopAPI.writeExternalFile('journey', 'server.cfg', btoa('old'), { open: true })
-  })
+    await page.desktopAPI.prepareExternalEdit(session, null)
+    await page.desktopAPI.writeExternalFile(session, 'server.cfg', btoa('old'), { open: true })
+  }, `journey-${process.pid}`) // several test runs share the temporary folder
   const heard = () => inPage(page => page.heard)
 
   const [file] = opened as [string]
