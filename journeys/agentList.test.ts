@@ -172,6 +172,7 @@ describe('saved agents that can not be read', () => {
     await page.reload()
     await app.sees('Try again')
     await app.open('/home')
+    await app.sees('Welcome to Torvex Velmora Manager')
     await app.sees('The saved agents could not be read')
     await unlock()
     await app.open('/')
