@@ -19,7 +19,7 @@ const mayUse = {
 }
 
 /** They join the floors on purpose. */
-const joints = ['core/App.vue', 'core/start.ts', 'core/router/routes.ts']
+const joints = ['core/start/App.vue', 'core/start/start.ts', 'core/router/routes.ts']
 
 const source = fileURLToPath(new URL('src', import.meta.url))
 const roomOf = path =>

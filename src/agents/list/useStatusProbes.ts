@@ -1,6 +1,6 @@
 import { probeAgentStatus } from '@/core/connections/probes'
 import { websocketStore, type AgentConnection, type ReachabilityReason } from '@/core/connections/registry'
-import { usePolling } from '@/core/usePolling'
+import { usePolling } from '@/core/asking/usePolling'
 
 const STATUS_EVERY_MS = 5_000
 

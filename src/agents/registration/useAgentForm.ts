@@ -3,8 +3,8 @@ import { useRouter } from 'vue-router'
 import { savedAgentsUnreadable } from '@/core/connections/savedConnections'
 import { notify } from '@/core/notifications/notificationService'
 import { useI18n } from '@/core/texts/texts'
-import { useBusy } from '@/core/useBusy'
-import { useLatest } from '@/core/useLatest'
+import { useBusy } from '@/core/asking/useBusy'
+import { useLatest } from '@/core/asking/useLatest'
 import { testAccess, type AccessFault, type AgentAccess } from './agentAccess'
 
 /** What the forms of a new and of a changed agent share: their fields and the way from a press to the saved agent. */

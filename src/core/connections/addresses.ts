@@ -1,4 +1,4 @@
-import { isBrowserMode } from '@/core/browserMode'
+import { isBrowserMode } from '@/core/start/browserMode'
 import { outsideAddresses } from '@/bridge/outsideAddresses'
 import type { AgentConnection } from './registry'
 

@@ -1,5 +1,5 @@
-import { isBrowserMode } from '@/core/browserMode'
-import { parseExactJson } from '@/core/exactNumbers'
+import { isBrowserMode } from '@/core/start/browserMode'
+import { parseExactJson } from '@/core/values/exactNumbers'
 import type { AgentReply } from '@/core/protocol/envelope'
 import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
 import { buildAgentSocketUrl, findSocketAddress } from './addresses'

@@ -1,6 +1,6 @@
 import { isAgentVersionAtLeast } from '@/core/access/versions'
-import { askAgent } from '@/core/askAgent'
-import { isPlainObject } from '@/core/isPlainObject'
+import { askAgent } from '@/core/asking/askAgent'
+import { isPlainObject } from '@/core/values/isPlainObject'
 import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
 import { useSettingsStore } from '@/core/stores/settings'
 import { lookUpIpData } from './hostFacts'

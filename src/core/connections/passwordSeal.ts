@@ -1,4 +1,4 @@
-import { fromBase64, toBase64 } from '../base64'
+import { fromBase64, toBase64 } from '../values/base64'
 
 /**
  * Encrypts the passwords that browser mode keeps in local storage. The key lives in the browser's database and can't

@@ -1,6 +1,6 @@
-import { writeExactJson } from '@/core/exactNumbers'
+import { writeExactJson } from '@/core/values/exactNumbers'
 import type { AgentReply, AgentRequest } from '@/core/protocol/envelope'
-import { generateIdempotenceKey } from '@/core/randomText'
+import { generateIdempotenceKey } from '@/core/values/randomText'
 import { getConnection, type AgentConnection } from './registry'
 
 interface PendingRequest {

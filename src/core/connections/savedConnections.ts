@@ -1,8 +1,8 @@
 import { ref } from 'vue'
 import type { SavedConnection, StoredConnection } from '@/bridge/channels'
-import { isBrowserMode } from '@/core/browserMode'
-import { plainCopy } from '@/core/exactNumbers'
-import { storedJson } from '@/core/storedJson'
+import { isBrowserMode } from '@/core/start/browserMode'
+import { plainCopy } from '@/core/values/exactNumbers'
+import { storedJson } from '@/core/values/storedJson'
 import { readBrowserList, writeBrowserList } from './browserList'
 
 export type { SavedConnection } from '@/bridge/channels'

@@ -1,7 +1,7 @@
 import { reactive, watch } from 'vue'
 import { isVersionBelow } from '../access/versions'
-import { askAgent } from '../askAgent'
-import { usePolling } from '../usePolling'
+import { askAgent } from '../asking/askAgent'
+import { usePolling } from '../asking/usePolling'
 import { websocketStore, type AgentConnection } from './registry'
 
 const EVERY_MS = 30_000

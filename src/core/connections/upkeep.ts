@@ -1,5 +1,5 @@
-import { isBrowserMode } from '@/core/browserMode'
-import { askAgent } from '@/core/askAgent'
+import { isBrowserMode } from '@/core/start/browserMode'
+import { askAgent } from '@/core/asking/askAgent'
 import { connectAgent } from './openConnection'
 import { checkAgentAvailability } from './probes'
 import { resolveConnection, websocketStore, type AgentConnection } from './registry'

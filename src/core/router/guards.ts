@@ -1,5 +1,5 @@
 import { START_LOCATION, type NavigationGuardReturn, type RouteLocationNormalized } from 'vue-router'
-import { isBrowserMode } from '../browserMode'
+import { isBrowserMode } from '../start/browserMode'
 import { connectAgent, waitUntilReady } from '../connections/openConnection'
 import { checkAgentAvailability } from '../connections/probes'
 import { getConnection, isInUse } from '../connections/registry'

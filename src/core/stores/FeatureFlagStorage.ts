@@ -1,5 +1,5 @@
-import { isBrowserMode } from '../browserMode'
-import { isPlainObject } from '../isPlainObject'
+import { isBrowserMode } from '../start/browserMode'
+import { isPlainObject } from '../values/isPlainObject'
 import {
   FEATURE_FLAGS,
   FEATURE_FLAG_TYPES,

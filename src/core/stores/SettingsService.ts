@@ -1,4 +1,4 @@
-import { isPlainObject } from '../isPlainObject'
+import { isPlainObject } from '../values/isPlainObject'
 import { isPinRecord, isSixDigits } from './pinRecord'
 import {
   defaultPreferences,

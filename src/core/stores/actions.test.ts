@@ -9,7 +9,7 @@ type Reply = Record<string, unknown>
 
 /** The requests that wait for an answer, in the order sent. */
 const asked = vi.hoisted(() => [] as { action: string; answer: (reply: Reply) => void }[])
-vi.mock('../askAgent', () => ({
+vi.mock('../asking/askAgent', () => ({
   askAgent: (_agent: string, action: string) =>
     new Promise(answer => asked.push({ action, answer: answer as (reply: Reply) => void })),
 }))

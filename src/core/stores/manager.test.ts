@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { DownloadRecord } from '../protocol/downloads'
-import { newDownload, takeProgress } from './activeDownload'
+import { newDownload, takeProgress } from '../downloads/activeDownload'
 import { useManagerStore } from './manager'
 import { openTestPage } from './testPage'
 
 /** What each agent lists; an agent that isn't here doesn't answer until it is. */
 const lists = vi.hoisted(() => new Map<string, unknown[]>())
 vi.mock('../connections/openConnection', () => ({ waitUntilReady: async () => {} }))
-vi.mock('../askAgent', () => ({
+vi.mock('../asking/askAgent', () => ({
   askAgent: async (agent: string) => {
     await vi.waitUntil(() => lists.has(agent), { interval: 5 })
     return { status: 'ok', parameters: { downloads: lists.get(agent) } }

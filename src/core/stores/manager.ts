@@ -1,9 +1,9 @@
 import { ref } from 'vue'
 import { defineStore } from 'pinia'
-import { askAgent } from '../askAgent'
+import { askAgent } from '../asking/askAgent'
 import { waitUntilReady } from '../connections/openConnection'
 import type { DownloadProgress, DownloadRecord } from '../protocol/downloads'
-import { identifyDownload, newDownload, takeProgress, type ActiveDownload } from './activeDownload'
+import { identifyDownload, newDownload, takeProgress, type ActiveDownload } from '../downloads/activeDownload'
 
 const RESYNC_MS = 8_000
 const LIST_TIMEOUT_MS = 10_000

@@ -1,4 +1,4 @@
-import { fromBase64, toBase64 } from '../base64'
+import { fromBase64, toBase64 } from '../values/base64'
 
 /** What is kept of a PIN: enough to check an entry, too little to read the digits. */
 export interface PinRecord {

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, type Component } from 'vue'
 import { defineStore } from 'pinia'
-import { storedJson } from '../storedJson'
+import { storedJson } from '../values/storedJson'
 
 export interface TourStep {
   title?: string

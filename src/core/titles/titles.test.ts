@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { applicationIconUrl } from '../images'
+import { applicationIconUrl } from '../theme/images'
 import * as titles from './titles'
 
 it('answers for a title that a newer agent knows and this manager does not', () => {

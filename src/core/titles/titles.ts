@@ -2,7 +2,7 @@
  * What the manager knows about a game. Agents may name titles that it doesn't know; every question then has
  * an answer that keeps the screens working.
  */
-import { applicationIconUrl } from '../images'
+import { applicationIconUrl } from '../theme/images'
 import {
   TITLE_CATALOG,
   type DeploymentDefaults,

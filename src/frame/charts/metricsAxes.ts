@@ -1,4 +1,4 @@
-import { formatBytes } from '@/core/bytes'
+import { formatBytes } from '@/core/values/bytes'
 
 /** Percent, disk bytes, players, frame rates, counts and milliseconds each have a scale of their own. */
 export type MetricsAxis = 'y' | 'y1' | 'y2' | 'y3' | 'y4' | 'y5'

@@ -1,4 +1,4 @@
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { changeAccess } from '@/core/connections/changeAccess'
 import { probeAgentCredentials } from '@/core/connections/probes'
 import type { AgentConnection } from '@/core/connections/registry'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { newDownload } from '@/core/stores/activeDownload'
+import { newDownload } from '@/core/downloads/activeDownload'
 import { elapsedText, formatElapsedMs, liveDownload } from './downloadTimes'
 
 it.each([

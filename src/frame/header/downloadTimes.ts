@@ -1,4 +1,4 @@
-import type { ActiveDownload } from '@/core/stores/activeDownload'
+import type { ActiveDownload } from '@/core/downloads/activeDownload'
 
 type Downloads = ReadonlyMap<string, ActiveDownload>
 

@@ -1,7 +1,7 @@
 import type { AgentConnection } from '@/core/connections/registry'
-import { writeExactJson } from '@/core/exactNumbers'
+import { writeExactJson } from '@/core/values/exactNumbers'
 import type { ServerId, ServerRecord } from '@/core/protocol/servers'
-import { maskSecretsToSend } from '@/core/secrets'
+import { maskSecretsToSend } from '@/core/access/secrets'
 import type { ConsoleLine } from '@/frame/widgets/consoleLine'
 
 export interface IssueForm {

@@ -1,8 +1,8 @@
 import { nextTick, type Ref } from 'vue'
 import type { AgentMessages } from '@/core/protocol/actions'
-import { identifyDownload } from '@/core/stores/activeDownload'
+import { identifyDownload } from '@/core/downloads/activeDownload'
 import { useManagerStore } from '@/core/stores/manager'
-import { useAgentMessages } from '@/core/useAgentMessages'
+import { useAgentMessages } from '@/core/asking/useAgentMessages'
 
 /** How long a finished download stays in view. */
 const FAREWELL_MS = 5_000

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
 import type { Answer, Failure } from '@/core/protocol/envelope'
 import type { TextKey } from '@/core/texts/keys'

@@ -1,6 +1,6 @@
 import { shallowReactive, watch } from 'vue'
 import type { WorkshopCatalogEntry } from '@/bridge/channels'
-import type { ActiveDownload } from '@/core/stores/activeDownload'
+import type { ActiveDownload } from '@/core/downloads/activeDownload'
 import { useManagerStore } from '@/core/stores/manager'
 import { getModListKeys } from '@/core/titles/titles'
 

@@ -1,5 +1,5 @@
 import type { SavedConnection, StoredConnection } from '@/bridge/channels'
-import { fromBase64, toBase64 } from '@/core/base64'
+import { fromBase64, toBase64 } from '@/core/values/base64'
 import { parseAgentUrl } from '@/core/connections/addresses'
 
 /**

@@ -5,10 +5,10 @@ import {
   migrateConnectionFields,
 } from '@/core/connections/savedConnections'
 import { notify } from '@/core/notifications/notificationService'
-import { generateNameSuffix } from '@/core/randomText'
-import { reloadPage } from '@/core/reloadPage'
+import { generateNameSuffix } from '@/core/values/randomText'
+import { reloadPage } from '@/core/start/reloadPage'
 import { useI18n } from '@/core/texts/texts'
-import { useBusy } from '@/core/useBusy'
+import { useBusy } from '@/core/asking/useBusy'
 import { downloadAsFile } from '@/frame/widgets/downloadAsFile'
 import {
   adoptAgents,

@@ -1,7 +1,7 @@
 import { onActivated, onScopeDispose, reactive, toRefs } from 'vue'
 import type { AccountUserInfo, OAuthFlowStatus } from '@/bridge/channels'
 import { useI18n } from '@/core/texts/texts'
-import { useLatest } from '@/core/useLatest'
+import { useLatest } from '@/core/asking/useLatest'
 
 const messageOf = (cause: unknown, otherwise: string) =>
   (cause instanceof Error && cause.message) || otherwise

@@ -1,8 +1,8 @@
 import { shallowRef, type Ref } from 'vue'
 import { sendRequest } from '@/core/connections/requests'
-import { parseExactJson, writeExactJson } from '@/core/exactNumbers'
+import { parseExactJson, writeExactJson } from '@/core/values/exactNumbers'
 import type { AgentRequest } from '@/core/protocol/envelope'
-import { useAgentMessages } from '@/core/useAgentMessages'
+import { useAgentMessages } from '@/core/asking/useAgentMessages'
 import type { ConsoleLine } from '@/frame/widgets/consoleLine'
 
 const LINES_KEPT = 10_000

@@ -1,13 +1,13 @@
 import { computed, shallowRef, watch } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerId, ServerRecord } from '@/core/protocol/servers'
-import { putInOrder, readServerOrder, serverOrderKey, writeServerOrder } from '@/core/serverOrder'
+import { putInOrder, readServerOrder, serverOrderKey, writeServerOrder } from '@/core/servers/serverOrder'
 import { useSettingsStore } from '@/core/stores/settings'
-import { useAgentMessages } from '@/core/useAgentMessages'
-import { useLatest } from '@/core/useLatest'
-import { usePolling } from '@/core/usePolling'
+import { useAgentMessages } from '@/core/asking/useAgentMessages'
+import { useLatest } from '@/core/asking/useLatest'
+import { usePolling } from '@/core/asking/usePolling'
 
 const RELOAD_MS = 10_000
 /** After these the agent has another list, or a server another state. */

@@ -1,4 +1,4 @@
-import { logoUrl } from '@/core/images'
+import { logoUrl } from '@/core/theme/images'
 import { router } from '@/core/router/router'
 import type { TourDefinition, TourStep } from '@/core/stores/tour'
 

@@ -1,4 +1,4 @@
-import { storedJson } from '@/core/storedJson'
+import { storedJson } from '@/core/values/storedJson'
 
 const KEY = 'usability-tips-dismissed'
 const stored = storedJson<string[]>(KEY, [])

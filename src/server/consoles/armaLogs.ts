@@ -1,4 +1,4 @@
-import { namesOf, type ListedEntry, type Separator } from '@/core/serverFiles'
+import { namesOf, type ListedEntry, type Separator } from '@/core/servers/serverFiles'
 
 /**
  * The folder of a server's profile, from the server's own folder on; undefined when the launch parameters name none,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { toBase64 } from '@/core/base64'
+import { toBase64 } from '@/core/values/base64'
 import { GrowingFile } from './growingFile'
 
 const bytes = (text: string) => new TextEncoder().encode(text)

@@ -1,4 +1,4 @@
-import { fromBase64 } from '@/core/base64'
+import { fromBase64 } from '@/core/values/base64'
 
 /** So many of the last bytes shown are looked for again, to tell a file that grew from one that took its place. */
 const SEAM_BYTES = 256

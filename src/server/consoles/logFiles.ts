@@ -1,9 +1,9 @@
 import { computed, shallowRef, type Ref } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { getConnection } from '@/core/connections/registry'
 import type { Failure } from '@/core/protocol/envelope'
-import { baseName, readListing, separatorOf, type ListedEntry } from '@/core/serverFiles'
-import { useLatest } from '@/core/useLatest'
+import { baseName, readListing, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
+import { useLatest } from '@/core/asking/useLatest'
 
 /** What the game prints, or the log that it writes by itself. */
 export type LogSource = 'stdout' | 'file'

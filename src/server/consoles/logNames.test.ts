@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { readListing } from '@/core/serverFiles'
+import { readListing } from '@/core/servers/serverFiles'
 import { findProfileFolder, newestArmaLog } from './armaLogs'
 import { newestRustLog } from './rustLogs'
 

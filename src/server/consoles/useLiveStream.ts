@@ -1,5 +1,5 @@
 import { onScopeDispose, reactive, readonly, shallowRef } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { findSocketAddress } from '@/core/connections/addresses'
 import { getConnection } from '@/core/connections/registry'
 import { translate } from '@/core/texts/texts'

@@ -1,7 +1,7 @@
 import { computed, effectScope, reactive, shallowRef, watch, type Ref } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import type { ServerRecord } from '@/core/protocol/servers'
-import { usePolling } from '@/core/usePolling'
+import { usePolling } from '@/core/asking/usePolling'
 import { GrowingFile } from './growingFile'
 import type { LogFinder, LogSource } from './logFiles'
 

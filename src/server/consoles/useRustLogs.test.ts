@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { Failure } from '@/core/protocol/envelope'
-import { readListing, type ListedEntry } from '@/core/serverFiles'
+import { readListing, type ListedEntry } from '@/core/servers/serverFiles'
 import { useRustLogs } from './useRustLogs'
 
 beforeEach(() => {

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, shallowReactive, toRef } from 'vue'
 import type { Failure } from '@/core/protocol/envelope'
-import type { ListedEntry } from '@/core/serverFiles'
-import { useLatest } from '@/core/useLatest'
+import type { ListedEntry } from '@/core/servers/serverFiles'
+import { useLatest } from '@/core/asking/useLatest'
 import { newestRustLog } from './rustLogs'
 
 const MAX_FAILURES = 5

@@ -9,7 +9,7 @@ const starts = (count: number, minutes = 30) =>
 
 let answers: Record<string, object>
 const asked: unknown[] = []
-vi.mock('@/core/askAgent', () => ({
+vi.mock('@/core/asking/askAgent', () => ({
   askAgent: async (_agent: string, action: string, parameters: object) => {
     asked.push({ action, ...parameters })
     return answers[action]

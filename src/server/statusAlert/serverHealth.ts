@@ -1,8 +1,8 @@
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import type { ServerRecord } from '@/core/protocol/servers'
-import { readListing } from '@/core/serverFiles'
+import { readListing } from '@/core/servers/serverFiles'
 import { translate } from '@/core/texts/texts'
-import { parseIso8601 } from '@/core/timestamps'
+import { parseIso8601 } from '@/core/values/timestamps'
 
 export interface HealthIssue {
   type: 'a2s_failure' | 'a2s_timeout' | 'rcon_failure' | 'rapid_restarts' | 'crash_dumps'

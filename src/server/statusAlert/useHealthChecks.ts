@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { ServerRecord } from '@/core/protocol/servers'
-import { usePolling } from '@/core/usePolling'
+import { usePolling } from '@/core/asking/usePolling'
 import { checkServerHealth, uptimeOf, type HealthIssue } from './serverHealth'
 
 export const CHECK_INTERVAL_MS = 30_000

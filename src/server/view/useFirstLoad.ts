@@ -1,9 +1,9 @@
 import { shallowRef, watch } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { getConnection } from '@/core/connections/registry'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { TitleFeatures } from '@/core/protocol/titles'
-import { useLatest } from '@/core/useLatest'
+import { useLatest } from '@/core/asking/useLatest'
 
 const FEATURES_TIMEOUT_MS = 500
 

@@ -1,9 +1,9 @@
 import { onScopeDispose, shallowRef } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { wsBus } from '@/core/connections/wsBus'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { getTitleFamily } from '@/core/titles/titles'
-import { useLatest } from '@/core/useLatest'
+import { useLatest } from '@/core/asking/useLatest'
 
 /** The configuration of a DayZ server, as it was last read or saved; none for other games. */
 export function useGameConfig(agent: string, server: string, title?: string) {

@@ -1,9 +1,9 @@
 import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { TitleFeatures } from '@/core/protocol/titles'
-import { usePolling } from '@/core/usePolling'
-import { useTopic } from '@/core/useTopic'
+import { usePolling } from '@/core/asking/usePolling'
+import { useTopic } from '@/core/asking/useTopic'
 import { isFeatureAvailable } from '../availableFeatures'
 import { metaFromFigures, metaFromQuery, unknownMeta } from './serverMeta'
 

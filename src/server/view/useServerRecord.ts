@@ -1,9 +1,9 @@
 import { shallowRef, watch } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import type { ServerRecord } from '@/core/protocol/servers'
-import { useLatest } from '@/core/useLatest'
-import { usePolling } from '@/core/usePolling'
-import { renewTopic, useTopic } from '@/core/useTopic'
+import { useLatest } from '@/core/asking/useLatest'
+import { usePolling } from '@/core/asking/usePolling'
+import { renewTopic, useTopic } from '@/core/asking/useTopic'
 
 const RELOAD_MS = 5_000
 

@@ -1,4 +1,4 @@
-import { parseIso8601 } from '@/core/timestamps'
+import { parseIso8601 } from '@/core/values/timestamps'
 
 export const isNonBlank = (value: unknown) => value != null && String(value).trim() !== ''
 

@@ -1,5 +1,5 @@
 import type { DownloadLogEntry } from '@/core/protocol/agentUpkeep'
-import { generateUid } from '@/core/randomText'
+import { generateUid } from '@/core/values/randomText'
 
 export interface DownloadRow extends DownloadLogEntry {
   /** Names the line: agents give several entries to one operation. */

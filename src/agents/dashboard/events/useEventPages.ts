@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import type { AgentEvent } from '@/core/protocol/agentUpkeep'
 import { translate } from '@/core/texts/texts'
 

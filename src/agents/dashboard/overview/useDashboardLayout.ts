@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import { storedJson } from '@/core/storedJson'
+import { storedJson } from '@/core/values/storedJson'
 import { limitSize, moveWidget, orderWidgets, widgetSizes } from './arrangement'
 import { availableComponents, type DashboardWidget } from './hostWidgets'
 

@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowRef } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { getConnection } from '@/core/connections/registry'
 import { inefficientScheme, parsePowerSchemes, type PowerScheme } from './powerPlans'
 

@@ -1,8 +1,8 @@
 import { computed, shallowRef } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { getConnection } from '@/core/connections/registry'
 import type { AgentHealth } from '@/core/protocol/host'
-import { useAgentMessages } from '@/core/useAgentMessages'
+import { useAgentMessages } from '@/core/asking/useAgentMessages'
 
 /** What the agent pushes, and its answers to the page's steady question. */
 type HealthMessage = 'agent_health' | 'request_agent_health'

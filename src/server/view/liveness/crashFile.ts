@@ -1,6 +1,6 @@
-import { askAgent } from '@/core/askAgent'
-import { textFromBase64 } from '@/core/base64'
-import { readListing, separatorOf } from '@/core/serverFiles'
+import { askAgent } from '@/core/asking/askAgent'
+import { textFromBase64 } from '@/core/values/base64'
+import { readListing, separatorOf } from '@/core/servers/serverFiles'
 import type { CrashContentClassifier } from '@/core/titles/dayzContentClassifiers'
 import {
   classifyCrashReport,

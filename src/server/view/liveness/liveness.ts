@@ -1,5 +1,5 @@
 import type { ServerRecord } from '@/core/protocol/servers'
-import { parseIso8601 } from '@/core/timestamps'
+import { parseIso8601 } from '@/core/values/timestamps'
 import { getFeatureConfig } from '@/core/titles/titles'
 
 const USUAL_THRESHOLD_SECONDS = 300

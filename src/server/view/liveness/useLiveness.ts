@@ -1,9 +1,9 @@
 import { computed, effectScope, shallowRef, watch, type Ref } from 'vue'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { getFeatureConfig } from '@/core/titles/titles'
-import { useLatest } from '@/core/useLatest'
-import { useNow } from '@/core/useNow'
-import { usePolling } from '@/core/usePolling'
+import { useLatest } from '@/core/asking/useLatest'
+import { useNow } from '@/core/values/useNow'
+import { usePolling } from '@/core/asking/usePolling'
 import { findCrashFile, readCrashFile, type Crash } from './crashFile'
 import { seemsStuck } from './liveness'
 

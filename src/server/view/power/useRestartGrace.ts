@@ -1,8 +1,8 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import type { ServerRecord, ServerState } from '@/core/protocol/servers'
-import { isStopping } from '@/core/serverStates'
+import { isStopping } from '@/core/servers/serverStates'
 import { useActionsStore, type ServerAction } from '@/core/stores/actions'
-import { useCountdown } from '@/core/useNow'
+import { useCountdown } from '@/core/values/useNow'
 
 /** For servers without a grace period of their own. */
 const SHORT_GRACE_SECONDS = 3

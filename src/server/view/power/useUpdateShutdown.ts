@@ -1,6 +1,6 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import type { ServerRecord } from '@/core/protocol/servers'
-import { useNow } from '@/core/useNow'
+import { useNow } from '@/core/values/useNow'
 import { isUpdateShutdown, secondsLeft, updateSchedule } from './updateShutdown'
 
 const unixSeconds = (ms: number) => Math.floor(ms / 1000)

@@ -1,4 +1,4 @@
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { getConnection } from '@/core/connections/registry'
 import { outsideAddresses } from '@/bridge/outsideAddresses'
 import { translate } from '@/core/texts/texts'

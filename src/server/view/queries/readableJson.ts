@@ -1,5 +1,5 @@
-import { writeExactJson } from '@/core/exactNumbers'
-import { maskSecrets } from '@/core/secrets'
+import { writeExactJson } from '@/core/values/exactNumbers'
+import { maskSecrets } from '@/core/access/secrets'
 
 /** Any answer as a person reads it, without its secrets. */
 export function readableJson(value: unknown): string {

@@ -1,7 +1,7 @@
 import { ref, shallowRef, type Ref } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import type { ServerRecord } from '@/core/protocol/servers'
-import { useTopic } from '@/core/useTopic'
+import { useTopic } from '@/core/asking/useTopic'
 import { rconText, type RconEntry } from './rconLines'
 
 const KEPT_ENTRIES = 10_000

@@ -1,14 +1,14 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { hasPermission } from '@/core/access/permissions'
 import { isAgentVersionAtLeast } from '@/core/access/versions'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { translate } from '@/core/texts/texts'
-import { useBusy } from '@/core/useBusy'
-import { useLatest } from '@/core/useLatest'
-import { usePolling } from '@/core/usePolling'
+import { useBusy } from '@/core/asking/useBusy'
+import { useLatest } from '@/core/asking/useLatest'
+import { usePolling } from '@/core/asking/usePolling'
 
 const CHECK_MS = 30_000
 const TIMEOUT_MS = 30_000

@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerEventRecord } from '@/core/protocol/serverFigures'
-import { useLatest } from '@/core/useLatest'
-import { useTopic } from '@/core/useTopic'
+import { useLatest } from '@/core/asking/useLatest'
+import { useTopic } from '@/core/asking/useTopic'
 
 /** What happened to a server. The agent tells all of it at once, in the order to be shown; pages are cut here. */
 export function useServerEvents(agent: string, server: string) {

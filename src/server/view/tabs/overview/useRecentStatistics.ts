@@ -1,8 +1,8 @@
 import { ref, shallowRef } from 'vue'
-import { askAgent } from '@/core/askAgent'
+import { askAgent } from '@/core/asking/askAgent'
 import type { MetricsSample } from '@/core/protocol/serverFigures'
 import { hasFeature } from '@/core/titles/titles'
-import { useTopic } from '@/core/useTopic'
+import { useTopic } from '@/core/asking/useTopic'
 import {
   findMeasures,
   generateChartData,

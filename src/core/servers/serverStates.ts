@@ -1,4 +1,4 @@
-import type { ServerRecord } from './protocol/servers'
+import type { ServerRecord } from '../protocol/servers'
 
 /** The agent is taking the server down, for good or to start it again. Until it is down its state says "running". */
 export function isStopping(server?: ServerRecord | null) {

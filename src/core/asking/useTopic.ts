@@ -1,8 +1,8 @@
 import { effectScope, onScopeDispose, watch, type EffectScope } from 'vue'
 import { askAgent } from './askAgent'
-import { getConnection } from './connections/registry'
-import { wsBus } from './connections/wsBus'
-import type { ServerId, SubscriptionEvent } from './protocol/servers'
+import { getConnection } from '../connections/registry'
+import { wsBus } from '../connections/wsBus'
+import type { ServerId, SubscriptionEvent } from '../protocol/servers'
 
 type TakeEvent = (event: SubscriptionEvent) => void
 

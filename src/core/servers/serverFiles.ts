@@ -1,4 +1,4 @@
-import { getConnection } from './connections/registry'
+import { getConnection } from '../connections/registry'
 
 /** A file or folder below a server's folder. */
 export interface ListedEntry {

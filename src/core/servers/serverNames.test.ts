@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import type { ServerEnvironment } from './protocol/servers'
+import type { ServerEnvironment } from '../protocol/servers'
 import { getServerDisplayName, hasServerNameOverride } from './serverNames'
 
 it.each<[ServerEnvironment['metadata'], string, boolean]>([

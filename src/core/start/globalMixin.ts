@@ -5,8 +5,8 @@ import {
   hasPermissions,
   serverInScope,
   type ServerPermissionScope,
-} from './access/permissions'
-import { mapTitleIcon, mapTitleModEcosystem, mapTitleName } from './titles/titles'
+} from '../access/permissions'
+import { mapTitleIcon, mapTitleModEcosystem, mapTitleName } from '../titles/titles'
 
 interface InServerView {
   _serverPermissionScope: ServerPermissionScope | null

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
-import { getConnection } from './connections/registry'
-import { useManagerStore } from './stores/manager'
+import { getConnection } from './registry'
+import { useManagerStore } from '../stores/manager'
 
 /** The agent whose screens are open, as the frame around them shows it. */
 export function useCurrentAgent() {

@@ -1,5 +1,5 @@
-import { sendRequest } from './connections/requests'
-import type { AgentAction, Answer, Failure, Sent, Success } from './protocol/envelope'
+import { sendRequest } from '../connections/requests'
+import type { AgentAction, Answer, Failure, Sent, Success } from '../protocol/envelope'
 
 type Rest<Action extends AgentAction> =
   undefined extends Sent<Action>

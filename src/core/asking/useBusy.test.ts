@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { notificationService } from './notifications/notificationService'
+import { notificationService } from '../notifications/notificationService'
 import { useBusy } from './useBusy'
 
 it('a control is busy until its act ends, also by a fault', async () => {

@@ -1,8 +1,8 @@
-import { askAgent } from './askAgent'
-import { getConnection } from './connections/registry'
-import type { Answer } from './protocol/envelope'
-import type { ServerId } from './protocol/servers'
-import { isStopping } from './serverStates'
+import { askAgent } from '../asking/askAgent'
+import { getConnection } from '../connections/registry'
+import type { Answer } from '../protocol/envelope'
+import type { ServerId } from '../protocol/servers'
+import { isStopping } from '../servers/serverStates'
 
 type PowerAnswer = Answer<'server_restart'>
 

@@ -1,4 +1,4 @@
-import type { ServerId, ServerRecord } from './protocol/servers'
+import type { ServerId, ServerRecord } from '../protocol/servers'
 
 /** The order that the operator gave an agent's servers, in the page's storage. Sidebar and dashboard can share one. */
 export const serverOrderKey = (agent: string, list: 'sidebar' | 'dashboard') => `agent-${agent}-${list}-order`

@@ -1,5 +1,5 @@
 import { readonly, shallowRef } from 'vue'
-import { notify } from './notifications/notificationService'
+import { notify } from '../notifications/notificationService'
 
 /**
  * Holds a control busy while its act runs. `busy` names the act, and is clear again however that ends. The act shows

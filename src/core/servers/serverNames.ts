@@ -1,4 +1,4 @@
-import type { ServerRecord } from './protocol/servers'
+import type { ServerRecord } from '../protocol/servers'
 
 /** The name that the operator gave the server, else its id. */
 export function getServerDisplayName(record?: ServerRecord | null): string {

@@ -1,12 +1,12 @@
 import { useRouter } from 'vue-router'
-import { agentDiagnosisKey } from './connections/diagnosis'
-import { connectAgent, waitUntilReady } from './connections/openConnection'
-import { checkAgentAvailability } from './connections/probes'
-import { isInUse, type AgentConnection } from './connections/registry'
-import { notify } from './notifications/notificationService'
-import { useManagerStore } from './stores/manager'
-import { useI18n } from './texts/texts'
-import { useLatest } from './useLatest'
+import { agentDiagnosisKey } from './diagnosis'
+import { connectAgent, waitUntilReady } from './openConnection'
+import { checkAgentAvailability } from './probes'
+import { isInUse, type AgentConnection } from './registry'
+import { notify } from '../notifications/notificationService'
+import { useManagerStore } from '../stores/manager'
+import { useI18n } from '../texts/texts'
+import { useLatest } from '../asking/useLatest'
 
 /**
  * Leads to the screens of an agent. One that waits for the operator is connected first; whoever leaves the component

@@ -1,7 +1,7 @@
 import { onScopeDispose, toValue, type MaybeRefOrGetter } from 'vue'
-import { wsBus, type AgentData } from './connections/wsBus'
-import type { AgentMessages } from './protocol/actions'
-import type { AgentAction, AgentReply, Success } from './protocol/envelope'
+import { wsBus, type AgentData } from '../connections/wsBus'
+import type { AgentMessages } from '../protocol/actions'
+import type { AgentAction, AgentReply, Success } from '../protocol/envelope'
 
 /** The messages that an agent sends of its own accord, and its answers, by their `action`. */
 type MessageOf<Action> = Action extends keyof AgentMessages

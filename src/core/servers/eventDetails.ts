@@ -1,5 +1,5 @@
-import { parseExactJson, writeExactJson } from './exactNumbers'
-import { maskSecrets } from './secrets'
+import { parseExactJson, writeExactJson } from '../values/exactNumbers'
+import { maskSecrets } from '../access/secrets'
 
 /** What an event carries, without its secrets: indented if it is an object or the JSON text of one. */
 export function formatEventDetails(details: unknown): string {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ExceptionHandler } from './ExceptionHandler'
-import { NotificationService } from './notifications/notificationService'
+import { NotificationService } from '../notifications/notificationService'
 
 let handler: ExceptionHandler
 let notifications: NotificationService

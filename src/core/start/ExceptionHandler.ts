@@ -1,5 +1,5 @@
 import type { App } from 'vue'
-import type { NotificationService } from './notifications/notificationService'
+import type { NotificationService } from '../notifications/notificationService'
 
 export const ErrorCategory = {
   COMPONENT: 'component',

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { dropConnection, newConnection, storeConnection, type AgentConnection } from './connections/registry'
-import { wsBus } from './connections/wsBus'
+import { dropConnection, newConnection, storeConnection, type AgentConnection } from '../connections/registry'
+import { wsBus } from '../connections/wsBus'
 import { useTopic } from './useTopic'
 
 let record: AgentConnection
