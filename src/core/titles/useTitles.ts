@@ -1,0 +1,60 @@
+import { reactive, shallowRef } from 'vue'
+import { askAgent } from '../asking/askAgent'
+import { useLatest } from '../asking/useLatest'
+import type { Failure } from '../protocol/envelope'
+import type { InstallId, OfferedTitle, TitleStatus } from '../protocol/titles'
+import { blankTitleStatus, supportedTitlesWithBranches, type SupportedTitle } from './branches'
+import { getSaneFallbackTitles } from './titles'
+
+/** Agents that know the question answer it at once; older ones never do. */
+const SUPPORTED_TIMEOUT_MS = 1_000
+
+/**
+ * The titles that an agent offers, each with the branches that it supports, and what is installed of them.
+ * `titles` is undefined until the first answer; when a later one fails, the list stays and `failure` says why.
+ */
+export function useTitles(agent: string) {
+  const titles = shallowRef<SupportedTitle[]>()
+  const failure = shallowRef<Failure>()
+  const installed = reactive(new Map<InstallId, TitleStatus>())
+  const ask = useLatest()
+  /** Counts the questions for the status; `taken` is the newest that was answered. */
+  let asked = 0
+  let taken = 0
+
+  async function load() {
+    const isLatest = ask()
+    const answer = await readSupportedTitles(agent)
+    if (!isLatest()) return
+    if (Array.isArray(answer)) titles.value = answer
+    failure.value = Array.isArray(answer) ? undefined : answer
+    await loadStatus()
+  }
+
+  /** Answers why the status could not be read. What the agent stops reporting keeps its last state. */
+  async function loadStatus(): Promise<Failure | undefined> {
+    const turn = ++asked
+    const reply = await askAgent(agent, 'titles_status', {})
+    if (reply.status !== 'ok') return reply
+    if (turn < taken) return undefined
+    taken = turn
+    for (const status of reply.titles ?? []) if (status?.title) installed.set(status.title, status)
+    return undefined
+  }
+
+  const statusOf = (installId: InstallId): TitleStatus =>
+    installed.get(installId) ?? blankTitleStatus(installId)
+
+  return { titles, failure, load, loadStatus, statusOf }
+}
+
+async function readSupportedTitles(agent: string): Promise<SupportedTitle[] | Failure> {
+  const catalogue = await askAgent(agent, 'proxy', { action: 'titles', parameters: {} })
+  if (catalogue.status !== 'ok') return catalogue
+  const supported = await askAgent(agent, 'list_supported_titles', {}, SUPPORTED_TIMEOUT_MS)
+  if (supported.status !== 'ok' && supported.error === 'unsent') return supported
+  return supportedTitlesWithBranches(
+    catalogue.titles as OfferedTitle[] | undefined,
+    supported.status === 'ok' ? supported.parameters?.titles : getSaneFallbackTitles(),
+  )
+}
