@@ -13,6 +13,7 @@ const mayUse = {
   'main/shell': [],
   main: ['main/shell', 'bridge'],
   bridge: [],
+  gateway: [],
   core: ['bridge', 'languages'],
   frame: ['core', 'bridge', 'languages'],
   ...Object.fromEntries(features.map(feature => [feature, ['frame', 'core', 'bridge', 'languages']])),

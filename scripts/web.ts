@@ -1,5 +1,5 @@
 // The page in a plain browser, without the host process: npm run web [-- port]
-import { startGateway } from '../simulator/gateway'
+import { startGateway } from '../src/gateway/gateway'
 import { buildWhatChanged } from './build'
 import { chosenPort } from './port'
 

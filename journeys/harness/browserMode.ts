@@ -1,6 +1,6 @@
 import { type Browser, chromium } from 'playwright-core'
 import { findBrowser } from '../../scripts/browser'
-import { startGateway } from '../../simulator/gateway'
+import { startGateway } from '../../src/gateway/gateway'
 import type { SimulatedAgent } from '../../simulator/agent/agent'
 import type { OutsideServices } from '../../simulator/outside'
 import { App, type OpenManager } from './app'

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import type { Browser } from 'playwright-core'
 import { build } from 'vite'
 import { WebSocketServer } from 'ws'
-import { startGateway } from '../../simulator/gateway'
+import { startGateway } from '../../src/gateway/gateway'
 
 /** The speed of the manager's own way to an agent, as a part of what a bare socket reaches. */
 export async function compareRequests(browser: Browser): Promise<number> {

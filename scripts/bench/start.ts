@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import type { Browser } from 'playwright-core'
-import { startGateway } from '../../simulator/gateway'
+import { startGateway } from '../../src/gateway/gateway'
 
 export async function measureStart(browser: Browser) {
   const gateway = await startGateway('build/page')

@@ -1,0 +1,71 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { type SimulatedAgent, startAgent } from '../../simulator/agent/agent'
+import { type Gateway, startGateway } from './gateway'
+
+let agent: SimulatedAgent
+let gateway: Gateway
+beforeEach(async () => {
+  agent = await startAgent()
+  gateway = await startGateway('build/page')
+})
+afterEach(() => Promise.all([agent.stop(), gateway.stop()]))
+
+const address = (port: number, path: string) =>
+  `${gateway.url}/http?host=agent.localhost&port=${port}&tls=0&path=${encodeURIComponent(path)}`
+
+/** As the browser marks what the page's own code asks. */
+const fromPage = { 'sec-fetch-site': 'same-origin', 'sec-fetch-dest': 'empty' }
+
+it('passes the status document and the credential probe on', async () => {
+  const ask = (path: string, headers = {}) =>
+    fetch(address(agent.port, path), { headers: { ...fromPage, ...headers } })
+  expect(await (await ask('/')).json()).toMatchObject({ agent: { version: agent.host.version } })
+  const { username, password } = agent.credentials
+  const Authorization = `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}`
+  expect((await ask('/ws', { Authorization })).status).toBe(400)
+  expect((await ask('/admin')).status).toBe(403)
+
+  await agent.goAway()
+  expect((await ask('/')).status).toBe(502)
+  await agent.comeBack()
+})
+
+it('answers nobody but the page, and hands on nothing that a browser would run', async () => {
+  const stranger = createServer((_request, response) =>
+    response
+      .writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'a=b', location: '/x' })
+      .end('<script>steal()</script>'),
+  )
+  await new Promise<void>(done => stranger.listen(0, '127.0.0.1', done))
+  const url = address((stranger.address() as AddressInfo).port, '/')
+
+  const led = { 'sec-fetch-site': 'cross-site', 'sec-fetch-dest': 'document' }
+  const typed = { 'sec-fetch-site': 'none', 'sec-fetch-dest': 'document' }
+  const framed = { 'sec-fetch-site': 'same-origin', 'sec-fetch-dest': 'iframe' }
+  for (const headers of [{}, led, typed, framed])
+    expect((await fetch(url, { headers })).status, JSON.stringify(headers)).toBe(403)
+
+  const { headers } = await fetch(url, { headers: fromPage })
+  expect(headers.get('content-type')).toBe('application/octet-stream')
+  expect(headers.get('content-security-policy')).toContain('sandbox')
+  expect(headers.get('set-cookie') ?? headers.get('location')).toBeNull()
+  stranger.close()
+})
+
+it('lets the own page sign in, and no other site', async () => {
+  const { username, password } = agent.credentials
+  const open = (origin?: string) => {
+    const address = `${gateway.url.replace('http', 'ws')}/ws?host=127.0.0.1&port=${agent.port}&tls=0`
+    const socket = new WebSocket(address, ['SMP1.0', username, password], { origin })
+    return new Promise<string>((done, fail) => {
+      socket.once('message', data => done(String(data))).once('error', fail)
+      socket.once('open', () => socket.send('{"action":"whoami","idempotence":"1"}'))
+    })
+  }
+  expect(await open(gateway.url)).toContain('"username":"root"')
+  await expect(open('http://evil.example')).rejects.toThrow('403')
+  await expect(open()).rejects.toThrow('403')
+})
