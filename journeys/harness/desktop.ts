@@ -42,7 +42,6 @@ async function startDesktop(outside: OutsideServices, isSetUp = true) {
     pageDir: 'build/page',
     headless: isHeadless,
     allowDebugging: true,
-    extraArgs: ['--force-prefers-reduced-motion'], // no waiting for the loading screen
     secrets: noKeyring,
     globals: { outsideAddressOverrides: outside.pageAddresses() },
     addresses: outside.hostAddresses(),
@@ -57,6 +56,7 @@ async function startDesktop(outside: OutsideServices, isSetUp = true) {
       const browser = await chromium.connectOverCDP(manager.shell.debuggingAddress!)
       const page = browser.contexts()[0]!.pages()[0]!
       const address = page.url().replace(/#.*/, '')
+      await page.emulateMedia({ reducedMotion: 'reduce' }) // no waiting for the loading screen
       await leaveManager(page)
       await userData.reset(state.agents, state.isSetUp)
       await page.evaluate(
