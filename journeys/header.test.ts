@@ -24,6 +24,9 @@ test('an operator follows a download that begins, and cancels it', async ({ app,
   await dialog.press('Cancel')
   await app.sees('Cancel failed: [download-error] Too late')
   await dialog.sees('DayZ, PC')
+
+  agent.downloads.cancel('title', 'dayz_pc') // the manager learns of it from the agent's list
+  await app.missesText('Download Progress')
 })
 
 test('a problem report is sent again after a failure, and carries no password', async ({

@@ -59,7 +59,7 @@ export function useAgentActions() {
   async function removeAgent({ name }: AgentConnection) {
     if (!(await removeConnection(name)))
       return notify({ type: 'error', title: t('agents.notifications.remove_failed', { name }) })
-    if (manager.agent === name) void manager.setAgent()
+    if (manager.agent === name) manager.setAgent()
     notify({ type: 'warning', title: t('agents.notifications.removed', { name }) })
   }
 

@@ -39,7 +39,7 @@ export function useOpenAgent() {
       }
     }
     if (!isWanted()) return
-    void manager.setAgent(name)
+    manager.setAgent(name)
     await router.push({ name: 'agent_view', params: { label: name }, replace })
   }
 }

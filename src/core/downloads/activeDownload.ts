@@ -1,8 +1,10 @@
 import type { DownloadProgress, DownloadRecord } from '../protocol/downloads'
 
-/** A Steam download of the current agent, with the rates that the header shows. */
+/** A Steam download of an agent, with the rates that the header shows. */
 export interface ActiveDownload {
   state: 'queued' | 'downloading' | 'completed'
+  /** By the operator, here. */
+  isCancelled?: boolean
   /** In milliseconds since 1970, like `lastUpdate`. */
   startDate: number
   lastUpdate: number

@@ -65,7 +65,7 @@ export async function agentReadyGuard(to: Route, from: Route): Promise<Navigatio
     // Nothing will connect an agent that waits for the operator.
     if (!isBrowserMode() && getConnection(agent)?.autoConnect === false) return HOME
   }
-  void useManagerStore().setAgent(agent)
+  useManagerStore().setAgent(agent)
   console.log(`[ROUTER] Waiting for agent "${agent}" to become ready...`)
   if (isBrowserMode() && !(await openInBrowserMode(agent))) return HOME
   try {
@@ -102,6 +102,6 @@ export async function resolveRouteMetaGuard(to: Route, from: Route): Promise<Nav
 export const requireKnownAgent: RouteGuard = (to, _from, next) => {
   const agent = to.params.label
   if (typeof agent !== 'string' || !getConnection(agent)) return next(HOME)
-  void useManagerStore().setAgent(agent)
+  useManagerStore().setAgent(agent)
   next()
 }

@@ -1,14 +1,12 @@
-import { shallowReactive, watch } from 'vue'
+import { shallowReactive, watch, type Ref } from 'vue'
 import type { WorkshopCatalogEntry } from '@/bridge/channels'
 import type { ActiveDownload } from '@/core/downloads/activeDownload'
-import { useManagerStore } from '@/core/stores/manager'
 import { getModListKeys } from '@/core/titles/titles'
 
 const MOD = 'mod_steam'
 
 /** Finds the names of the workshop mods that are being downloaded. */
-export function useModNames() {
-  const manager = useManagerStore()
+export function useModNames(downloads: Ref<Map<string, ActiveDownload>>) {
   /** By workshop id; null when no catalogue has the mod. */
   const found = shallowReactive(new Map<string, WorkshopCatalogEntry | null>())
   const asked = new Set<string>()
@@ -22,12 +20,12 @@ export function useModNames() {
 
   /** A mod without a name is sought again whenever something happens: it may be new in its catalogue. */
   function lookUpAll() {
-    for (const [key, download] of manager.activeDownloads) {
+    for (const [key, download] of downloads.value) {
       const id = workshopId(key, download)
       if (id) void lookUp(id)
     }
   }
-  watch(() => manager.activeDownloads, lookUpAll, { deep: true, immediate: true, flush: 'post' })
+  watch(downloads, lookUpAll, { deep: true, immediate: true, flush: 'post' })
 
   function getModDisplayName(key: string, download: ActiveDownload) {
     const id = workshopId(key, download)

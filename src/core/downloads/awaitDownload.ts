@@ -1,0 +1,109 @@
+import { watch } from 'vue'
+import { getConnection } from '../connections/registry'
+import type { Failure } from '../protocol/envelope'
+import type { ActiveDownload } from './activeDownload'
+import { downloadsOf } from './agentDownloads'
+
+export type DownloadEnd =
+  | 'done'
+  /** The agent never began it. */
+  | 'notStarted'
+  /** It made no progress for too long. */
+  | 'stalled'
+  /** It is over, but the agent never had the whole: most likely it was cancelled. */
+  | 'incomplete'
+  | 'refused'
+  /** Whoever waited no longer does, or the agent was removed. */
+  | 'ended'
+
+interface Wait {
+  /** By which the agent's downloads are told apart, such as "mod_steam-1559212036". */
+  key: string
+  /** Asks the agent whether it has the whole. Needed while it lists no such download. */
+  isThere: () => Promise<boolean | Failure>
+  /** Called once the download shows. */
+  begun?: () => void
+  signal?: AbortSignal
+  /** How long the agent may take to begin, how long a download may stand still, and the pause between two questions. */
+  beginMs?: number
+  stillMs?: number
+  pauseMs?: number
+}
+
+const MINUTE = 60_000
+/** So often the agent may say that it lacks what it no longer downloads: it may still be unpacking. */
+const QUESTIONS = 24
+
+/**
+ * Waits for a download that an agent has been asked for. While the agent is away the clock stands still, and an answer
+ * that didn't come says nothing.
+ */
+export async function awaitDownload(
+  agent: string,
+  { key, isThere, begun, signal, beginMs = 3 * MINUTE, stillMs = 60 * MINUTE, pauseMs = 5_000 }: Wait,
+): Promise<DownloadEnd> {
+  const listed = () => downloadsOf(agent).active.get(key)
+  const running = () => (listed()?.state === 'completed' ? undefined : listed())
+  const isAway = () => !getConnection(agent)?.isAuthenticated
+  let hasBegun = false
+  let questions = 0
+  let standsSince = Date.now()
+
+  while (!signal?.aborted) {
+    if (isAway()) {
+      const lostAt = Date.now()
+      await until(() => !isAway() || !getConnection(agent), signal)
+      if (!getConnection(agent)) return 'ended'
+      standsSince += Date.now() - lostAt
+      continue
+    }
+
+    if (listed() && !hasBegun) {
+      hasBegun = true
+      begun?.()
+    }
+    const download = running()
+    if (download) {
+      questions = 0
+      const before = progressOf(download)
+      const hasMoved = await until(() => isAway() || progressOf(running()) !== before, signal, stillMs)
+      if (!hasMoved && !signal?.aborted) return 'stalled'
+      standsSince = Date.now()
+      continue
+    }
+
+    const answer = await isThere()
+    if (answer === true) return 'done'
+    const isRefusal = answer !== false && answer.error !== 'expired' && answer.error !== 'unsent'
+    if (hasBegun && isRefusal) return 'refused'
+    if (hasBegun && answer === false && ++questions >= QUESTIONS) return 'incomplete'
+    if (!isAway() && Date.now() - standsSince >= (hasBegun ? stillMs : beginMs))
+      return hasBegun ? 'stalled' : 'notStarted'
+    await until(() => isAway() || running(), signal, pauseMs)
+  }
+  return 'ended'
+}
+
+const progressOf = (download?: ActiveDownload) =>
+  download && `${download.startDate} ${download.progress.percentage} ${download.progress.data?.downloaded}`
+
+/** True once the condition holds; false when the time is up or nobody waits any more. */
+function until(condition: () => unknown, signal?: AbortSignal, limitMs?: number): Promise<boolean> {
+  return new Promise(resolve => {
+    const end = (holds: boolean) => {
+      stop()
+      clearTimeout(timer)
+      signal?.removeEventListener('abort', give)
+      resolve(holds)
+    }
+    const give = () => end(false)
+    const timer = limitMs === undefined ? undefined : setTimeout(give, limitMs)
+    const stop = watch(
+      () => Boolean(condition()),
+      holds => holds && end(true),
+      { flush: 'sync' },
+    )
+    signal?.addEventListener('abort', give)
+    if (condition()) end(true)
+  })
+}
