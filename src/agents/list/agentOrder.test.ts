@@ -7,7 +7,7 @@ const agents = [
   newConnection({ name: 'delta', displayName: 'Zulu' }),
   newConnection({ name: 'charlie', displayName: 'Alpha', ip_addr: '192.0.2.7' }),
   newConnection({ name: 'bravo', hostname: 'FRA-01.example.net' }),
-  newConnection({ name: 'alpha' }),
+  newConnection({ name: 'alpha', systemInfo: { system: { hostname: 'GAME-07' } } }),
 ]
 const positions = new Map([
   ['bravo', 0],
@@ -21,6 +21,7 @@ it.each([
   ['ALPHA', ['alpha', 'charlie']],
   ['fra-01', ['bravo']],
   ['192.0.2', ['charlie']],
+  ['game-07', ['alpha']], // as the host calls itself
   ['alpha ', []],
 ])('a search for "%s" finds %j', (search, names) => expect(find(search)).toEqual(names))
 

@@ -21,12 +21,14 @@ export function sortAgents(
     .sort((one, other) => placeOf(one) - placeOf(other) || titleOf(one).localeCompare(titleOf(other)))
 }
 
-function isFound({ name, displayName, hostname, ip_addr }: AgentConnection, search: string) {
+function isFound(connection: AgentConnection, search: string) {
+  const { name, displayName, hostname, ip_addr, systemInfo } = connection
   if (!search.trim()) return true
   const wanted = search.toLowerCase()
   return (
-    [name, displayName, hostname].some(text => text?.toLowerCase().includes(wanted)) ||
-    ip_addr?.includes(wanted) === true
+    [name, displayName, hostname, systemInfo?.system?.hostname].some(text =>
+      text?.toLowerCase().includes(wanted),
+    ) || ip_addr?.includes(wanted) === true
   )
 }
 

@@ -30,9 +30,16 @@ export async function testAccess(access: AgentAccess): Promise<AccessTest> {
   return unreachable
 }
 
+/** The host of what was typed, which may be a whole address. */
+export const hostIn = (text: string) =>
+  text
+    .trim()
+    .replace(/^\w+:\/\/([^/?#]+).*$/, '$1')
+    .replace(/^([^:]+|\[.*\]):\d+$/, '$1')
+
 /** Agents answer plainly or with TLS; nobody has to know which. */
 async function findAgent({ host, port }: AgentAccess) {
-  const name = host.trim()
+  const name = hostIn(host)
   const authority = `${classifyHost(name) === 'ipv6' && !name.startsWith('[') ? `[${name}]` : name}:${port}`
   for (const scheme of ['ws', 'wss']) {
     const url = `${scheme}://${authority}/ws`
