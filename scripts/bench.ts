@@ -2,6 +2,7 @@
 import { chromium } from 'playwright-core'
 import { OutsideServices } from '../simulator/outside'
 import { measureEvents } from './bench/events'
+import { measureIdle } from './bench/idle'
 import { compareRequests } from './bench/requests'
 import { measureStart } from './bench/start'
 import { ensureBrowser } from './browser'
@@ -23,6 +24,13 @@ await browser.close()
 
 const longestMs = await measureEvents(50, 2_000, outside)
 report('Longest task while 50 agents push 2,000 events a second', `${longestMs.toFixed(1)} ms`, 'below 50 ms')
+
+const idleShare = await measureIdle(3, outside)
+report(
+  'Processor while three agents are connected and nobody touches it',
+  `${(idleShare * 100).toFixed(1)} % of a core`,
+  'below 3 %',
+)
 process.exit()
 
 function report(what: string, figure: string, aim?: string) {

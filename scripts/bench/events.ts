@@ -1,8 +1,7 @@
-import { type Browser, chromium, type Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { startAgent } from '../../simulator/agent/agent'
 import type { OutsideServices } from '../../simulator/outside'
-import { createUserData, noKeyring } from '../../simulator/userData'
-import { startManager } from '../../src/main/start'
+import { openManager } from './manager'
 
 const SECONDS = 10
 
@@ -10,25 +9,8 @@ const SECONDS = 10
 export async function measureEvents(agentCount: number, eventsPerSecond: number, outside: OutsideServices) {
   const agents = await Promise.all(Array.from({ length: agentCount }, () => startAgent()))
   for (const agent of agents) agent.addServer({ state: 'server.running' })
-  const userData = await createUserData(
-    agents.map((agent, hierarchy) => ({
-      ...{ name: `agent-${hierarchy}`, displayName: `Agent ${hierarchy}`, url: agent.url },
-      ...{ ...agent.credentials, hierarchy, autoConnect: true },
-    })),
-  )
-  const manager = await startManager({
-    userDataDir: userData.path,
-    pageDir: 'build/page',
-    headless: true,
-    allowDebugging: true,
-    secrets: noKeyring,
-    addresses: outside.hostAddresses(),
-    globals: { outsideAddressOverrides: outside.pageAddresses() },
-  })
-  const window = await chromium.connectOverCDP(manager.shell.debuggingAddress!)
-  const page = window.contexts()[0]!.pages()[0]!
-  await page.evaluate(() => (location.hash = '#/control-center'))
-  await Promise.all(agents.map(agent => agent.received('request_agent_health', 1, 60_000)))
+  const { browser, page, open, close } = await openManager(agents, outside)
+  await open('/control-center')
   for (const { sessions, servers } of agents)
     for (const session of sessions) session.topics.add(servers[0]!.id)
 
@@ -36,13 +18,10 @@ export async function measureEvents(agentCount: number, eventsPerSecond: number,
   const pushing = setInterval(() => {
     for (const { servers } of agents) servers[0]!.moveFigures()
   }, intervalMs)
-  const longestMs = await longestTask(window, page)
+  const longestMs = await longestTask(browser, page)
   clearInterval(pushing)
 
-  await window.close()
-  await manager.stop()
-  await userData.remove()
-  await Promise.all(agents.map(agent => agent.stop()))
+  await close()
   return longestMs
 }
 
