@@ -227,3 +227,45 @@ test('bytes are saved as a file', async () => {
   expect(download.suggestedFilename()).toBe('download')
   expect(await readFile(await download.path(), 'utf8')).toBe('Hi')
 })
+
+test('a tree is walked, renamed in and moved about', async () => {
+  const line = (name: string) => page.getByRole('treeitem', { name, exact: true })
+  await line('mpmissions').click()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowRight')
+  await line('types.xml').waitFor()
+  await page.keyboard.press('ArrowLeft')
+  await line('types.xml').waitFor({ state: 'detached' })
+
+  await page.keyboard.press('F2')
+  await page.keyboard.type('dayzOffline.enoch')
+  await page.keyboard.press('Enter')
+  await page.getByText('dayzOffline.chernarusplus is dayzOffline.enoch').waitFor()
+
+  await line('serverDZ.cfg').dragTo(line('keys'))
+  await page.getByText('serverDZ.cfg goes to keys').waitFor()
+  await line('mpmissions').dragTo(line('dayzOffline.chernarusplus')) // into itself
+  await line('dayzOffline.chernarusplus').dragTo(line('serverDZ.cfg'))
+  await page.getByText('dayzOffline.chernarusplus goes to the top').waitFor()
+  expect(await page.getByText('mpmissions goes to').count()).toBe(0)
+})
+
+test('a menu at the pointer closes for the line that has it, and leads to a question', async () => {
+  const line = (name: string) => page.getByRole('treeitem', { name, exact: true })
+  const menu = page.getByRole('menu')
+  await line('keys').click({ button: 'right' })
+  await menu.getByText('keys').waitFor()
+  await line('mpmissions').click({ button: 'right' })
+  await menu.getByText('mpmissions').waitFor()
+  await line('mpmissions').click({ button: 'right' })
+  await menu.waitFor({ state: 'detached' })
+  await line('mpmissions').click({ button: 'right' })
+
+  await button('Create new folder').click()
+  const question = dialog('Enter folder name:')
+  await question.getByRole('textbox').fill(' custom ')
+  await page.keyboard.press('Enter')
+  await dialog('Creating custom...').waitFor()
+  await page.getByText('Created custom', { exact: true }).waitFor()
+  await question.waitFor({ state: 'detached' })
+})

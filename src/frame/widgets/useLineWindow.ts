@@ -29,6 +29,15 @@ export function useLineWindow(box: Readonly<Ref<HTMLElement | null>>, size: () =
     startIndex.value = Math.max(size().count - size().linesPerScreen, 0)
   }
 
+  /** Scrolls no further than it takes to see the line. */
+  function scrollToLine(index: number) {
+    if (!box.value) return
+    const { scrollTop, clientHeight } = box.value
+    const top = index * size().lineHeight
+    const lowest = top + size().lineHeight - clientHeight
+    box.value.scrollTop = Math.max(Math.min(scrollTop, top), lowest)
+  }
+
   function shouldAutoScroll(slack = size().lineHeight) {
     if (!box.value) return true
     const { scrollTop, clientHeight, scrollHeight } = box.value
@@ -42,5 +51,5 @@ export function useLineWindow(box: Readonly<Ref<HTMLElement | null>>, size: () =
     { flush: 'post' },
   )
 
-  return { view, onScroll, scrollToTop, scrollToBottom, shouldAutoScroll }
+  return { view, onScroll, scrollToTop, scrollToBottom, scrollToLine, shouldAutoScroll }
 }
