@@ -54,6 +54,17 @@ const importDirection = {
   },
 }
 
+/** What a feature offers others is loaded with the first screen that shows it, not with every screen that might. */
+const onDemandOffers = {
+  create({ report }) {
+    const check = ({ source }) => {
+      if (!source?.value.endsWith('.vue')) return
+      report({ node: source, message: 'Offer components by defineAsyncComponent(() => import(…)).' })
+    }
+    return { ImportDeclaration: check, ExportNamedDeclaration: check, ExportAllDeclaration: check }
+  },
+}
+
 export default ts.config(
   { ignores: ['build/', 'packages/', 'node_modules/'] },
   js.configs.recommended,
@@ -76,7 +87,10 @@ export default ts.config(
 
   {
     files: ['src/**/*.{ts,vue}'],
-    plugins: { house: { rules: { 'import-direction': importDirection } } },
+    plugins: {
+      house: { rules: { 'import-direction': importDirection, 'on-demand-offers': onDemandOffers } },
+    },
     rules: { 'house/import-direction': 'error' },
   },
+  { files: ['src/*/index.ts'], rules: { 'house/on-demand-offers': 'error' } },
 )

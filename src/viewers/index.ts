@@ -1,7 +1,5 @@
 /** What other features may use of the viewers. */
-export { classifyCrashReport } from './crashDumps/classifyCrashReport'
-export { parseDayzCrashDump } from './crashDumps/parseDayzCrashDump'
-export { parseScriptCompileError } from './crashDumps/parseScriptCompileError'
+export const loadCrashReaders = () => import('./crashDumps/crashReaders')
 export type {
   CrashClassification,
   CrashDumpReport,

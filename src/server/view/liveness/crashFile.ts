@@ -3,9 +3,7 @@ import { textFromBase64 } from '@/core/values/base64'
 import { readListing, separatorOf } from '@/core/servers/serverFiles'
 import type { CrashContentClassifier } from '@/core/titles/dayzContentClassifiers'
 import {
-  classifyCrashReport,
-  parseDayzCrashDump,
-  parseScriptCompileError,
+  loadCrashReaders,
   type CrashClassification,
   type CrashDumpReport,
   type CrashType,
@@ -53,6 +51,7 @@ export async function readCrashFile(
   const contents = reply.status === 'ok' ? reply.parameters?.contents : undefined
   if (!contents) return undefined
   try {
+    const { classifyCrashReport, parseDayzCrashDump, parseScriptCompileError } = await loadCrashReaders()
     // A dump is no text: each of its bytes stands for one character.
     const crashReport =
       type === 'mdmp' ? parseDayzCrashDump(atob(contents)) : parseScriptCompileError(textFromBase64(contents))
