@@ -77,6 +77,7 @@ export interface PlayerFigures {
   players_max?: number
   /** What older agents call `players_max`. */
   maxplayers?: number
+  max_players?: number
   players_queued?: number
   map?: string
   version?: string

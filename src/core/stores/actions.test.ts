@@ -21,10 +21,13 @@ const server = { agent: 'a', serverId: 7, shutdownSeconds: 12.3 }
 
 const toasts = () => notificationService.getNotifications().map(({ text }) => text)
 
-/** Answers the request that is due next and lets the store take it in. */
+/** Answers the oldest request of this kind and lets the store take it in. */
 async function answer(action: string, reply: Reply) {
-  const next = asked.shift()
-  expect(next?.action).toBe(action)
+  expect(asked.map(request => request.action)).toContain(action)
+  const [next] = asked.splice(
+    asked.findIndex(request => request.action === action),
+    1,
+  )
   next!.answer(reply)
   await vi.advanceTimersByTimeAsync(0)
 }
@@ -108,6 +111,21 @@ it.each([
   expect(actions.actions).toEqual([])
 })
 
+it.each([
+  ['refuses it first', ['server_stop', 'server_stop_cancel'], refused],
+  ['answers it last', ['server_stop_cancel', 'server_stop'], refused],
+  ['says "ok" to both', ['server_stop', 'server_stop_cancel'], ok],
+])('a cancelled stop is no failure when the agent %s', async (_case, order, stopReply) => {
+  connect('1.1.55')
+  const actions = useActionsStore()
+  void actions.runServerRestart(server)
+  void actions.cancelShutdown('a', 7, false)
+  for (const action of order) await answer(action, action === 'server_stop' ? stopReply : ok)
+  expect(toasts()).toEqual(['Shutdown cancelled'])
+  expect(actions.actions).toEqual([])
+  expect(asked).toEqual([])
+})
+
 it('learns from the server how a stop ended whose answer was lost with the connection', async () => {
   connect('1.1.55')
   const actions = useActionsStore()
@@ -144,6 +162,7 @@ it('shows no more than the countdown of an agent that was let go of for another 
 
 it('watches a restart until the server is back', async () => {
   connect('1.1.56')
+  getConnection('a')!.isAuthenticated = true
   const actions = useActionsStore()
   void actions.runServerRestart(server)
   await answer('server_restart', { ...ok, parameters: { restart_at: 1_000_000_030 } })
@@ -155,11 +174,10 @@ it('watches a restart until the server is back', async () => {
     unsent,
     { ...ok, server: { state: 'server.stopped', internal_state: restarting } },
   ]) {
-    await vi.advanceTimersByTimeAsync(5_000)
     await answer('server', reply)
     expect(actions.actions).toHaveLength(1)
+    await vi.advanceTimersByTimeAsync(5_000)
   }
-  await vi.advanceTimersByTimeAsync(5_000)
   await answer('server', { ...ok, server: { state: 'server.running', internal_state: { busy: false } } })
   expect(actions.actions).toEqual([])
 })

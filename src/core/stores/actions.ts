@@ -1,21 +1,22 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { defineStore } from 'pinia'
 import { isAgentVersionAtLeast } from '../access/versions'
 import { askAgent } from '../asking/askAgent'
-import { askPower } from '../power/askPower'
 import { getConnection } from '../connections/registry'
 import { notify } from '../notifications/notificationService'
 import { notifyFailure } from '../notifications/notifyFailure'
+import { askPower } from '../power/askPower'
+import { followRestart } from '../power/restart'
 import type { Answer, Failure } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
-import { isStopping } from '../servers/serverStates'
+import { holdServer, type LiveServer } from '../servers/liveServers'
 import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
 
-/** A stop or restart of a game server that is under way. */
+/** A start, stop or restart of a game server that is under way. */
 export interface ServerAction {
   id: number
-  type: 'server.stop' | 'server.restart'
+  type: 'server.start' | 'server.stop' | 'server.restart'
   agent: string
   serverId: string
   /** What the operator calls the server. */
@@ -26,7 +27,7 @@ export interface ServerAction {
   countdown?: number
   /** Whole seconds of the last countdown. */
   countdownTotal?: number
-  /** The server's own view is on screen and shows the action itself. */
+  /** The server is on screen and shows the action itself. */
   presented: boolean
   /** The operator closed the toast; the action goes on. */
   dismissed: boolean
@@ -40,15 +41,26 @@ export interface ServerOperation {
   serverName?: string
   /** How long players are warned before the server goes down. */
   shutdownSeconds?: number | null
+  /** The caller tells the operator how it ended. A restart then starts nothing after a refused stop. */
+  isQuiet?: boolean
+  /** Stops and starts the server also where the agent could restart it by itself. */
+  isInSteps?: boolean
 }
 
-/** What the server's view reports while an action runs. */
+/** How an operation ended: called off and killed ones have neither worked nor failed. */
+export type PowerOutcome = { status: 'ok' | 'cancelled' | 'killed' } | (Failure & { step: PowerStep })
+type PowerStep = 'start' | 'stop' | 'restart'
+
 type Server = [agent: string, serverId: ServerId]
 
-const GRACE_CHECK_MS = 5_000
 const NATIVE_RESTART_SINCE = '1.1.56'
-/** States in which a restarted server is no longer awaited. */
-const BACK_OR_GONE = ['server.start', 'server.running', 'server.crashed', 'server.exited', 'server.removed']
+const LOCKED_RETRIES = 6
+const LOCKED_PAUSE_MS = 5_000
+/** In these a server does nothing that was asked of it any more. */
+const SETTLED = ['server.created', 'server.running', 'server.stopped', 'server.exited', 'server.crashed']
+
+const CANCELLED = { status: 'cancelled' } as const
+const OK = { status: 'ok' } as const
 
 const isNamed = (agent?: string, serverId?: ServerId | null) =>
   Boolean(agent) && serverId !== undefined && serverId !== null && serverId !== ''
@@ -63,10 +75,16 @@ const isLetGo = (agent: string) => getConnection(agent)?.availability === 'avail
 
 const isUnsent = (reply: Answer<'server_stop'>) => reply.status === 'error' && reply.error === 'unsent'
 
-/** Runs stops and restarts to their end, whatever screen the operator goes to meanwhile. */
+const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
+
+/** Runs starts, stops and restarts to their end, whatever screen the operator goes to meanwhile. */
 export const useActionsStore = defineStore('actions', () => {
   const actions = ref<ServerAction[]>([])
-  const presentedTargets = ref<Record<string, true>>({})
+  /** How many parts of the page show a server, and with it what is done to it. */
+  const presentedTargets = ref<Record<string, number>>({})
+  const killedTargets = ref<Record<string, true>>({})
+  /** The shutdowns that are being called off, and what their agents answer. */
+  const cancellations = ref<Record<string, Promise<Answer<'server_stop_cancel'>>>>({})
 
   let nextActionId = 1
   const countdownTimers = new Map<number, ReturnType<typeof setInterval>>()
@@ -78,10 +96,10 @@ export const useActionsStore = defineStore('actions', () => {
   async function run(
     type: ServerAction['type'],
     operation: ServerOperation,
-    perform: (id: number, operation: ServerOperation) => Promise<unknown>,
-  ) {
+    perform: (id: number, operation: ServerOperation, live: LiveServer) => Promise<PowerOutcome>,
+  ): Promise<PowerOutcome> {
     const { agent, serverId, serverName } = operation
-    if (!isNamed(agent, serverId) || actionFor(agent, serverId)) return
+    if (!isNamed(agent, serverId) || actionFor(agent, serverId)) return CANCELLED
     const id = nextActionId++
     actions.value.push({
       id,
@@ -89,61 +107,139 @@ export const useActionsStore = defineStore('actions', () => {
       agent,
       serverId: String(serverId),
       serverName: serverName || String(serverId),
-      phase: 'stopping',
+      phase: type === 'server.start' ? 'starting' : 'stopping',
       presented: actionTargetKey(agent, serverId) in presentedTargets.value,
       dismissed: false,
       killed: false,
     })
+    const { live, letGo } = holdServer(agent, serverId)
+    const unfollow = watch(
+      () => live.record?.state,
+      state => noteServerState(agent, serverId, state),
+    )
     try {
-      await perform(id, operation)
+      return await perform(id, operation, live)
     } catch (cause) {
-      console.error(`[Actions] Server ${type === 'server.stop' ? 'stop' : 'restart'} failed:`, cause)
+      console.error(`[Actions] Server ${type.replace('server.', '')} failed:`, cause)
+      return { status: 'error', error: String(cause), details: '', step: 'stop' }
+    } finally {
+      unfollow()
+      letGo()
+      removeAction(id)
     }
-    if (find(id)?.phase !== 'grace') removeAction(id)
   }
 
+  const runServerStart = (operation: ServerOperation) => run('server.start', operation, start)
   const runServerStop = (operation: ServerOperation) => run('server.stop', operation, stop)
   const runServerRestart = (operation: ServerOperation) =>
-    run('server.restart', operation, supportsNativeRestart(operation.agent) ? restartNatively : stopThenStart)
+    run(
+      'server.restart',
+      operation,
+      supportsNativeRestart(operation.agent) && !operation.isInSteps ? restartNatively : stopThenStart,
+    )
 
-  /** Says whether the agent has dealt with the stop, even if by refusing it. */
-  async function stop(id: number, { agent, serverId, shutdownSeconds }: ServerOperation) {
+  async function start(id: number, operation: ServerOperation, live: LiveServer): Promise<PowerOutcome> {
+    // The record can tell the end of a start before the agent answers.
+    const unfollow = watch(
+      () => [live.record?.state, live.record?.internal_state?.busy] as const,
+      ([state, isBusy], [before]) => {
+        if (before && !isBusy && SETTLED.includes(state ?? '')) removeAction(id)
+      },
+    )
+    const { agent, serverId, isQuiet } = operation
+    const reply = await askPower(agent, 'server_start', serverId)
+    unfollow()
+    if (isQuiet || reply.status === 'ok' || reply.error !== 'server-locked') {
+      return tellStart(reply, operation, live)
+    }
+
+    // A process that was left behind holds the server.
+    await askAgent(agent, 'server_force_kill', { server: serverId }, 1_000)
+    for (let attempt = 1; ; attempt++) {
+      await pause(LOCKED_PAUSE_MS)
+      const reply = await askPower(agent, 'server_start', serverId)
+      const outcome = await tellStart(reply, operation, live)
+      if (outcome.status === 'ok' || attempt === LOCKED_RETRIES) return outcome
+    }
+  }
+
+  async function tellStart(
+    reply: Answer<'server_start'>,
+    { isQuiet }: ServerOperation,
+    live: LiveServer,
+  ): Promise<PowerOutcome> {
+    if (reply.status === 'ok') {
+      void live.refresh()
+      if (!isQuiet) showOutcome('ServerViewBase.notifications.serverStartProgressing')
+      return OK
+    }
+    if (!isQuiet) showFailure('ServerViewBase.notifications.failedToStart', reply)
+    return { ...reply, step: 'start' }
+  }
+
+  async function stop(
+    id: number,
+    { agent, serverId, shutdownSeconds, isQuiet }: ServerOperation,
+  ): Promise<PowerOutcome> {
     startCountdown(id, shutdownSeconds)
     const reply = await askPower(agent, 'server_stop', serverId)
     clearCountdown(id)
+    // Of a cancelled stop either answer can come first.
+    await cancellations.value[actionTargetKey(agent, serverId)]
     const action = find(id)
-    if (!action || isLetGo(agent)) return false // called off meanwhile, or nobody knows
+    if (!action || isLetGo(agent)) return CANCELLED // called off meanwhile, or nobody knows
 
-    if (reply.status === 'ok') showOutcome('ServerViewBase.notifications.serverStopped')
-    else if (action.killed && !isUnsent(reply)) showOutcome('ServerViewBase.notifications.serverKilled')
-    else showFailure('ServerViewBase.notifications.failedToStop', reply)
-    return !isUnsent(reply)
+    if (reply.status === 'ok') {
+      if (!isQuiet) showOutcome('ServerViewBase.notifications.serverStopped')
+      return action.killed ? { status: 'killed' } : OK
+    }
+    if (action.killed && !isUnsent(reply)) {
+      if (!isQuiet) showOutcome('ServerViewBase.notifications.serverKilled')
+      return { status: 'killed' }
+    }
+    if (!isQuiet) showFailure('ServerViewBase.notifications.failedToStop', reply)
+    return { ...reply, step: 'stop' }
   }
 
   /** For agents that can't restart a server by themselves. */
-  async function stopThenStart(id: number, operation: ServerOperation) {
-    if (!(await stop(id, operation))) return
+  async function stopThenStart(
+    id: number,
+    operation: ServerOperation,
+    live: LiveServer,
+  ): Promise<PowerOutcome> {
+    const { agent, serverId, isQuiet } = operation
+    const stopped = await stop(id, operation)
+    const isRefused = stopped.status === 'error' && stopped.error !== 'unsent'
     const action = find(id)
-    if (!action || action.killed) return // whoever kills a server wants it down
-    action.phase = 'starting'
+    // Whoever kills a server wants it down.
+    if (!action || !(stopped.status === 'ok' || (isRefused && !isQuiet))) return stopped
 
-    const { agent, serverId } = operation
+    action.phase = 'starting'
     const reply = await askPower(agent, 'server_start', serverId)
-    if (!find(id)) return
-    if (reply.status === 'ok') showOutcome('ServerViewBase.notifications.serverStartProgressing')
-    else showFailure('ServerViewBase.notifications.failedToStart', reply)
+    return find(id) ? tellStart(reply, operation, live) : CANCELLED
   }
 
-  async function restartNatively(id: number, { agent, serverId, shutdownSeconds }: ServerOperation) {
+  async function restartNatively(
+    id: number,
+    { agent, serverId, shutdownSeconds, isQuiet }: ServerOperation,
+  ): Promise<PowerOutcome> {
     startCountdown(id, shutdownSeconds)
     const reply = await askPower(agent, 'server_restart', serverId)
     clearCountdown(id)
+    await cancellations.value[actionTargetKey(agent, serverId)]
     const action = find(id)
-    if (!action || isLetGo(agent)) return // called off meanwhile, or nobody knows
+    if (!action || isLetGo(agent)) return CANCELLED // called off meanwhile, or nobody knows
 
-    if (action.killed && !isUnsent(reply)) showOutcome('ServerViewBase.notifications.serverKilled')
-    else if (reply.status === 'ok') beginRestartGrace(id, reply.parameters?.restart_at)
-    else showFailure('ServerViewBase.notifications.failedToRestart', reply)
+    if (action.killed && !isUnsent(reply)) {
+      if (!isQuiet) showOutcome('ServerViewBase.notifications.serverKilled')
+      return { status: 'killed' }
+    }
+    if (reply.status === 'ok') {
+      beginRestartGrace(id, reply.parameters?.restart_at)
+      return untilRestarted(id, agent, serverId)
+    }
+    if (!isQuiet) showFailure('ServerViewBase.notifications.failedToRestart', reply)
+    return { ...reply, step: 'restart' }
   }
 
   /** `restartAt` is in seconds since 1970. */
@@ -153,22 +249,33 @@ export const useActionsStore = defineStore('actions', () => {
     clearCountdown(id)
     action.phase = 'grace'
     if (restartAt && restartAt > 0) startCountdown(id, restartAt - Date.now() / 1000, 'grace')
-    void awaitRestart(id)
   }
 
-  /** The server's own view may report the end of a restart first, but can miss it while the agent is away. */
-  async function awaitRestart(id: number) {
-    for (;;) {
-      await new Promise(resolve => setTimeout(resolve, GRACE_CHECK_MS))
-      const action = find(id)
-      if (action?.phase !== 'grace') return
-
-      const { agent, serverId } = action
-      const reply = await askAgent(agent, 'server', { server: serverId })
-      const isUnknown = reply.status === 'error' && ['unsent', 'expired'].includes(reply.error)
-      const isAwaited = reply.status === 'ok' && isStopping(reply.server)
-      if (!isUnknown && !isAwaited) return removeAction(id)
-    }
+  /** The agent has accepted a restart: the server itself shows what becomes of it. */
+  function untilRestarted(id: number, agent: string, serverId: ServerId) {
+    const { live, letGo } = holdServer(agent, serverId, { isPolled: true })
+    const follow = followRestart(Date.now())
+    return new Promise<PowerOutcome>(settle => {
+      const unfollow = watch(
+        [() => live.record, () => live.isGone || !getConnection(agent), () => find(id) === undefined],
+        ([record, isGone, isOver]) => {
+          const state = record && follow(record, Date.now())
+          const killed = find(id)?.killed
+          if (state && state !== 'waiting') finishRestartGrace(agent, serverId)
+          if (state === 'up') end(OK)
+          else if (isGone || (isOver && state !== 'starting')) end(CANCELLED)
+          else if (state === 'failed') {
+            const error = record!.state?.replace('server.', '') ?? ''
+            end(killed ? { status: 'killed' } : { status: 'error', error, details: '', step: 'restart' })
+          }
+        },
+      )
+      function end(outcome: PowerOutcome) {
+        unfollow()
+        letGo()
+        settle(outcome)
+      }
+    })
   }
 
   /** Counts down on whatever screen the operator is, for as long as the action stays in the phase. */
@@ -199,7 +306,22 @@ export const useActionsStore = defineStore('actions', () => {
 
   function removeAction(id: number) {
     clearCountdown(id)
-    actions.value = actions.value.filter(action => action.id !== id)
+    if (find(id)) actions.value = actions.value.filter(action => action.id !== id)
+  }
+
+  /** Calls a shutdown off, also one that this page hasn't begun; one before an update goes with the update. */
+  async function cancelShutdown(agent: string, serverId: ServerId, isForUpdate: boolean) {
+    const key = actionTargetKey(agent, serverId)
+    if (key in cancellations.value) return
+    const skip = isForUpdate ? { force_update_skip: true } : {}
+    const asking = askAgent(agent, 'server_stop_cancel', { server: serverId, ...skip }, 30_000)
+    cancellations.value[key] = asking
+    const reply = await asking
+    delete cancellations.value[key]
+    if (reply.status !== 'ok') return notifyFailure('ServerViewBase.notifications.failedToCancel', reply)
+
+    if (!cancelServerRestart(agent, serverId)) finishRestartGrace(agent, serverId)
+    showOutcome('ServerViewBase.notifications.shutdownCancelled')
   }
 
   /** After the agent has called off a shutdown. False when no action of this page was behind it. */
@@ -210,6 +332,18 @@ export const useActionsStore = defineStore('actions', () => {
     return true
   }
 
+  /** Ends a server at once; `kill` asks its agent for that. */
+  async function runServerKill<Result>([agent, serverId]: Server, kill: () => Promise<Result>) {
+    const key = actionTargetKey(agent, serverId)
+    noteRestartKilled(agent, serverId)
+    killedTargets.value[key] = true
+    try {
+      return await kill()
+    } finally {
+      delete killedTargets.value[key]
+    }
+  }
+
   function noteRestartKilled(...server: Server) {
     const action = actionFor(...server)
     if (action) action.killed = true
@@ -217,9 +351,7 @@ export const useActionsStore = defineStore('actions', () => {
 
   function noteServerState(agent: string, serverId: ServerId, state?: string) {
     const action = actionFor(agent, serverId)
-    if (!action || !state) return
-    if (action.phase === 'stopping' && state !== 'server.running') clearCountdown(action.id)
-    if (BACK_OR_GONE.includes(state)) finishRestartGrace(agent, serverId)
+    if (action?.phase === 'stopping' && state && state !== 'server.running') clearCountdown(action.id)
   }
 
   function finishRestartGrace(...server: Server) {
@@ -227,19 +359,19 @@ export const useActionsStore = defineStore('actions', () => {
     if (action?.phase === 'grace') removeAction(action.id)
   }
 
-  function present(...server: Server) {
+  function changePresence(server: Server, change: 1 | -1) {
     if (!isNamed(...server)) return
-    presentedTargets.value[actionTargetKey(...server)] = true
+    const key = actionTargetKey(...server)
+    const count = (presentedTargets.value[key] ?? 0) + change
+    if (count > 0) presentedTargets.value[key] = count
+    else delete presentedTargets.value[key]
     const action = actionFor(...server)
-    if (action) action.presented = true
+    if (action) action.presented = count > 0
   }
 
-  function unpresent(...server: Server) {
-    if (!isNamed(...server)) return
-    delete presentedTargets.value[actionTargetKey(...server)]
-    const action = actionFor(...server)
-    if (action) action.presented = false
-  }
+  const present = (...server: Server) => changePresence(server, 1)
+
+  const unpresent = (...server: Server) => changePresence(server, -1)
 
   function dismiss(id: number) {
     const action = find(id)
@@ -250,14 +382,19 @@ export const useActionsStore = defineStore('actions', () => {
     actions,
     presentedTargets,
     actionFor,
+    isKilling: (...server: Server) => actionTargetKey(...server) in killedTargets.value,
+    isCancelling: (...server: Server) => actionTargetKey(...server) in cancellations.value,
     toastActions: computed(() =>
       actions.value.filter(
-        ({ agent, presented, dismissed, countdown }) =>
-          !presented && !dismissed && (countdown !== undefined || !isLetGo(agent)),
+        ({ type, agent, presented, dismissed, countdown }) =>
+          type !== 'server.start' && !presented && !dismissed && (countdown !== undefined || !isLetGo(agent)),
       ),
     ),
+    runServerStart,
     runServerStop,
     runServerRestart,
+    runServerKill,
+    cancelShutdown,
     cancelServerRestart,
     noteRestartKilled,
     noteServerState,

@@ -3,6 +3,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerId, ServerRecord } from '@/core/protocol/servers'
+import { noteServerRecords } from '@/core/servers/liveServers'
 import { putInOrder, readServerOrder, serverOrderKey, writeServerOrder } from '@/core/servers/serverOrder'
 import { useSettingsStore } from '@/core/stores/settings'
 import { useAgentMessages } from '@/core/asking/useAgentMessages'
@@ -35,6 +36,7 @@ export function useServerList(agent: string) {
     if (!isLatest()) return
     if (reply.status !== 'ok') return reportFailure(reply)
     reported.value = reply.servers ?? []
+    noteServerRecords(agent, reported.value)
     loadOrder()
   }
 

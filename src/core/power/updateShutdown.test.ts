@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { ServerRecord } from '@/core/protocol/servers'
-import { secondsLeft, updateSchedule } from './updateShutdown'
+import type { ServerRecord } from '../protocol/servers'
+import { updateEnd, updateSchedule } from './updateShutdown'
 
 const updating = (change: ServerRecord = {}): ServerRecord => ({
   state: 'server.running',
@@ -31,6 +31,8 @@ it.each<[string, ServerRecord, ReturnType<typeof updateSchedule>]>([
   expect(updateSchedule(record)).toEqual(schedule)
 })
 
-it('counts down to nothing, and never from more than the whole', () => {
-  expect([990, 1_000, 1_059, 1_060].map(now => secondsLeft(60, 1_000, now))).toEqual([60, 60, 1, null])
+it('ends when the warning does, and is never told to last longer', () => {
+  expect(updateEnd({ seconds: 60, startedAt: 1_000 }, 1_030_000)).toBe(1_060_000)
+  expect(updateEnd({ seconds: 60, startedAt: 1_100 }, 1_030_000)).toBe(1_090_000)
+  expect(updateEnd({ seconds: 60 }, 1_030_500)).toBe(1_090_000)
 })

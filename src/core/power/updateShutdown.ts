@@ -1,4 +1,4 @@
-import type { ServerRecord } from '@/core/protocol/servers'
+import type { ServerRecord } from '../protocol/servers'
 
 const WARNINGS: Record<string, 'update_game' | 'update_mod'> = {
   internal_initiate_server_update: 'update_game',
@@ -35,8 +35,6 @@ export function updateSchedule(record: ServerRecord): UpdateSchedule | undefined
   return startedAt > 0 ? { seconds, startedAt } : { seconds }
 }
 
-/** Null once the time is over. Both moments are in seconds since 1970; the agent's clock may be ahead. */
-export function secondsLeft(seconds: number, startedAt: number, now: number) {
-  const left = Math.ceil(Math.min(seconds, seconds - (now - startedAt)))
-  return left > 0 ? left : null
-}
+/** When the warning ends. Moments are in ms since 1970; the agent's clock may be ahead of the one that first saw it. */
+export const updateEnd = ({ seconds, startedAt = Infinity }: UpdateSchedule, seenAt: number) =>
+  (Math.min(startedAt, Math.floor(seenAt / 1000)) + seconds) * 1000

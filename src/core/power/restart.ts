@@ -1,0 +1,42 @@
+import type { ServerRecord, ServerState } from '../protocol/servers'
+import { isStopping } from '../servers/serverStates'
+
+/** For servers without a grace period of their own. */
+const SHORT_GRACE_SECONDS = 3
+/** After this long, an agent that accepted a restart and shows nothing of it has been quicker than the looks at it. */
+const BEGIN_MS = 5_000
+
+const DOWN: (ServerState | undefined)[] = ['server.stopped', 'server.created']
+const ON_THE_WAY: (ServerState | undefined)[] = ['server.stopping', 'server.start', ...DOWN]
+const GONE: (ServerState | undefined)[] = ['server.crashed', 'server.exited', 'server.removed']
+
+/** The agent itself is to start the stopped server again. */
+export const isAwaitingRestart = (record?: ServerRecord) =>
+  record?.state === 'server.stopped' && isRestarting(record)
+
+const isRestarting = ({ internal_state }: ServerRecord) =>
+  internal_state?.busy === true && internal_state.action === 'server_restart'
+
+/** How long a stopped server waits for its next start. */
+export function graceSeconds({ process }: ServerRecord) {
+  const seconds = Math.ceil(Number(process?.grace_period))
+  return seconds > 0 ? seconds : SHORT_GRACE_SECONDS
+}
+
+/**
+ * Follows a server whose restart its agent has accepted. Each record that comes in gives: "waiting", "starting", "up",
+ * or "failed" when it doesn't come back. Times are in ms since 1970.
+ */
+export function followRestart(acceptedAt: number) {
+  let hasBegun = false
+  return (record: ServerRecord, now: number): 'waiting' | 'starting' | 'up' | 'failed' => {
+    const { state } = record
+    hasBegun ||= ON_THE_WAY.includes(state) || isStopping(record)
+    if (GONE.includes(state)) return 'failed'
+    if (state === 'server.start') return 'starting'
+    // A restart that was called off leaves the server running as well.
+    if (state === 'server.running')
+      return !isStopping(record) && (hasBegun || now - acceptedAt >= BEGIN_MS) ? 'up' : 'waiting'
+    return DOWN.includes(state) && !isRestarting(record) ? 'failed' : 'waiting'
+  }
+}

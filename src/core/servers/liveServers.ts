@@ -1,0 +1,209 @@
+import { effectScope, onScopeDispose, shallowReactive, watch, type EffectScope } from 'vue'
+import { askAgent } from '../asking/askAgent'
+import { usePolling } from '../asking/usePolling'
+import { listenToTopic, renewTopic } from '../asking/useTopic'
+import { getConnection } from '../connections/registry'
+import type { ServerId, ServerRecord } from '../protocol/servers'
+import { newsOf, withPushedLoad } from './liveRecord'
+import { metaFromFigures, metaFromQuery, unknownMeta, type ServerMeta } from './serverMeta'
+
+const POLL_MS = 5_000
+const RECORD_TIMEOUT_MS = 8_000
+const QUERY_TIMEOUT_MS = 5_000
+
+/** A game server as the whole page sees it. Read it in place: every field changes by itself. */
+export interface LiveServer {
+  /** The agent's label. */
+  readonly agent: string
+  /** Its id, as text. */
+  readonly server: string
+  /** What the agent reports about it; none before the first answer. */
+  record?: ServerRecord
+  meta: ServerMeta
+  /** During this run the agent itself has seen players' figures, so the game lives. */
+  hasFigures: boolean
+  /** Its agent doesn't know it, or no longer. */
+  isGone: boolean
+  /** The agent can't ask this game for its players. */
+  isMute: boolean
+  /** Asks the agent for the record now. */
+  refresh(): Promise<void>
+}
+
+interface Entry {
+  live: LiveServer
+  holders: number
+  /** Those who want it fresh even if the agent pushes nothing. */
+  pollers: number
+  /** When the agent last pushed the load and the players, in ms since 1970. */
+  loadPushedAt: number
+  playersPushedAt: number
+  /** Answers can overtake each other: an older one than the last that was taken doesn't count. */
+  asked: number
+  taken: number
+  isAskingGame: boolean
+  upkeep: EffectScope
+  polling?: EffectScope
+}
+
+const entries = shallowReactive(new Map<string, Entry>())
+
+const keyOf = (agent: string, server: ServerId) => `${agent}\n${server}`
+
+/** The server, if anything on the page holds it at the moment. */
+export const findLiveServer = (agent: string, server: ServerId) => entries.get(keyOf(agent, server))?.live
+
+/**
+ * Keeps a server up to date while the component lives. However many parts of the page show it, its agent is asked
+ * once. `known` is what a list has already told about it.
+ */
+export function useLiveServer(agent: string, server: ServerId, known?: ServerRecord): LiveServer {
+  const { live, letGo } = holdServer(agent, server, { known, isPolled: true })
+  onScopeDispose(letGo)
+  return live
+}
+
+/**
+ * `useLiveServer` for what outlives components, and for lists that need no more than what agents push: with `isPolled`
+ * the agent is asked every few seconds, too.
+ */
+export function holdServer(
+  agent: string,
+  server: ServerId,
+  { known, isPolled = false }: { known?: ServerRecord; isPolled?: boolean } = {},
+): { live: LiveServer; letGo: () => void } {
+  const key = keyOf(agent, server)
+  const entry = entries.get(key) ?? openEntry(key, agent, server)
+  if (known && !entry.live.record) takeRecord(entry, known)
+  entry.holders++
+  if (isPolled && entry.pollers++ === 0) startPolling(entry)
+
+  let isHeld = true
+  function letGo() {
+    if (!isHeld) return
+    isHeld = false
+    entry.holders--
+    if (isPolled && --entry.pollers === 0) entry.polling?.stop()
+    // Whoever comes next on the same screen change takes it over as it is.
+    queueMicrotask(() => {
+      if (entry.holders > 0 || entries.get(key) !== entry) return
+      entries.delete(key)
+      entry.upkeep.stop()
+    })
+  }
+  return { live: entry.live, letGo }
+}
+
+/** What an agent's list tells about its servers, for those that somebody holds. */
+export function noteServerRecords(agent: string, records: readonly ServerRecord[]) {
+  for (const record of records) {
+    const entry = entries.get(keyOf(agent, record.id ?? ''))
+    if (entry) takeRecord(entry, record)
+  }
+}
+
+function openEntry(key: string, agent: string, server: ServerId): Entry {
+  const live: LiveServer = shallowReactive<LiveServer>({
+    agent,
+    server: String(server),
+    meta: unknownMeta,
+    hasFigures: false,
+    isGone: false,
+    isMute: false,
+    refresh: () => refresh(entry),
+  })
+  const entry: Entry = {
+    ...{ live, holders: 0, pollers: 0, loadPushedAt: 0, playersPushedAt: 0, asked: 0, taken: 0 },
+    isAskingGame: false,
+    upkeep: effectScope(true),
+  }
+  entries.set(key, entry)
+  entry.upkeep.run(() => {
+    onScopeDispose(
+      listenToTopic(agent, server, event => {
+        const news = newsOf(event)
+        if (!news || !live.record) return // a part of a record is none
+        if ('cpu_usage' in news || 'memory_usage' in news) entry.loadPushedAt = Date.now()
+        setRecord(entry, { ...live.record, ...news })
+        takeFigures(entry, news)
+      }),
+    )
+  })
+  return entry
+}
+
+function takeFigures(entry: Entry, { a2s }: ServerRecord) {
+  const { live } = entry
+  if (live.record?.state !== 'server.running' || typeof a2s?.players !== 'number') return
+  entry.playersPushedAt = Date.now()
+  live.hasFigures = true
+  live.meta = metaFromFigures(live.meta, a2s)
+}
+
+function takeRecord(entry: Entry, record: ServerRecord) {
+  entry.live.isGone = false
+  setRecord(entry, withPushedLoad(record, entry.live.record, entry.loadPushedAt, Date.now()))
+}
+
+function setRecord({ live }: Entry, record: ServerRecord) {
+  const wasRunning = live.record?.state === 'server.running'
+  const isFirst = !live.record
+  live.record = record
+  const isRunning = record.state === 'server.running'
+  if (isRunning === wasRunning) return
+  if (!isRunning) {
+    live.hasFigures = false
+    live.meta = { ...unknownMeta, gameVersion: live.meta.gameVersion }
+  } else if (!isFirst) void renewTopic(live.agent, live.server)
+}
+
+function startPolling(entry: Entry) {
+  const { live } = entry
+  entry.polling = effectScope(true)
+  entry.polling.run(() => {
+    usePolling(async () => {
+      if (!isSignedIn(live.agent)) return
+      await refresh(entry)
+      await askGame(entry)
+    }, POLL_MS)
+    watch(
+      () => isSignedIn(live.agent) && live.record?.state === 'server.running',
+      isUp => isUp && askGame(entry),
+    )
+    watch(
+      () => isSignedIn(live.agent),
+      isBack => isBack && refresh(entry),
+    )
+  })
+}
+
+const isSignedIn = (agent: string) => getConnection(agent)?.isAuthenticated === true
+
+async function refresh(entry: Entry) {
+  const { live } = entry
+  const turn = ++entry.asked
+  const reply = await askAgent(live.agent, 'server', { server: live.server }, RECORD_TIMEOUT_MS)
+  if (turn < entry.taken) return
+  if (reply.status === 'ok' && reply.server) {
+    entry.taken = turn
+    takeRecord(entry, reply.server)
+  } else if (reply.status === 'error' && reply.error === 'unknown-server') {
+    entry.taken = turn
+    live.isGone = true
+  }
+}
+
+/** Players, map and game version, unless the agent pushes them anyway. */
+async function askGame(entry: Entry) {
+  const { live } = entry
+  const isRunning = () => live.record?.state === 'server.running'
+  const isPushed = Date.now() - entry.playersPushedAt < 2 * POLL_MS
+  if (!isRunning() || live.isMute || entry.isAskingGame || (isPushed && live.meta.status)) return
+  const query = { server: live.server, query: 'server_info' } as const
+  entry.isAskingGame = true
+  const reply = await askAgent(live.agent, 'server_a2s', query, QUERY_TIMEOUT_MS)
+  entry.isAskingGame = false
+  if (!isRunning()) return
+  if (reply.status === 'ok') live.meta = metaFromQuery(live.meta, reply)
+  else if (!['expired', 'unsent'].includes(reply.error)) live.meta = { ...live.meta, status: false }
+}
