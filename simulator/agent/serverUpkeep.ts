@@ -1,4 +1,6 @@
 import type { ServerConfiguration, ServerPorts, ServerUpkeepActions } from '@/core/protocol/serverUpkeep'
+import { titleInstallId } from '@/core/titles/branches'
+import { newGame } from '../games'
 import type { ActionsOf } from './actions'
 import type { SimulatedAgent } from './agent'
 import { Refusal } from './refusal'
@@ -7,8 +9,10 @@ import type { SimulatedServer } from './server'
 export const serverUpkeepActions: ActionsOf<ServerUpkeepActions> = {
   async server_deploy({ id, title, branch, configuration }, { agent }) {
     checkNewId(agent, id)
+    if (!agent.titles.find(titleInstallId(title, branch)).downloaded)
+      throw new Refusal('title-error', `"${title}" is not downloaded yet`)
     await agent.work()
-    const server = agent.addServer({ id, title, state: 'server.created' })
+    const server = agent.addServer({ ...newGame(title), id, title, state: 'server.created' })
     server.record.branch = branch === 'public' ? '' : branch
     usePorts(server, configuration.ports)
   },

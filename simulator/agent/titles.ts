@@ -1,23 +1,30 @@
+import { titleInstallId } from '@/core/titles/branches'
+import { TITLE_CATALOG } from '@/core/titles/titleCatalog'
 import type { TitleActions, TitleFeatures, TitleStatus } from '@/core/protocol/titles'
 import type { ActionsOf } from './actions'
 import type { SimulatedAgent } from './agent'
 import { Refusal } from './refusal'
+import type { SimulatedServer } from './server'
 
 interface Title extends TitleStatus {
   title: string
 }
 
+const branches: Partial<Record<string, string[]>> = {
+  dayz_pc: ['public', 'experimental'],
+  rust_pc: ['public', 'aux01'],
+  pzomboid: ['public', 'unstable'],
+  valheim: ['public', 'public-test'],
+}
+
 /** The games that the agent offers, and which of them lie in its repository. */
 export class Titles {
-  offered = [
-    { title: 'dayz_pc', branches: ['public', 'experimental'] },
-    { title: 'rust_pc', branches: ['public', 'aux01'] },
-    { title: 'arma_reforger_pc', branches: ['public'] },
-    { title: 'squad', branches: ['public'] },
-    { title: 'pzomboid', branches: ['public', 'unstable'] },
-    { title: 'palworld', branches: ['public'] },
-    { title: 'valheim', branches: ['public', 'public-test'] },
-  ]
+  offered = Object.keys(TITLE_CATALOG).map(title => ({
+    title,
+    branches: branches[title] ?? ['public'],
+    /** The newest build. */
+    build: 15_291_704,
+  }))
   /** By install id: "dayz_pc", or with another branch "dayz_pc|experimental". */
   readonly installed: Title[] = [installedTitle('dayz_pc'), installedTitle('rust_pc')]
   /** What a game can do, where it differs from most. */
@@ -33,9 +40,9 @@ export class Titles {
 
   /** As the catalogue behind the agent tells it. */
   catalogue() {
-    return this.offered.map(({ title, branches }) => ({
+    return this.offered.map(({ title, branches, build }) => ({
       ...{ title, type: 'steam', version: '1.0' },
-      steam: { branches, build_id: 15_291_704 },
+      steam: { branches, build_id: build },
     }))
   }
 
@@ -51,15 +58,39 @@ export class Titles {
     return title
   }
 
-  /** The game is downloaded, or brought up to date. */
-  async download(installId: string) {
-    let title = this.installed.find(installed => installed.title === installId)
+  private offer(installId: string) {
+    const [name] = installId.split('|')
+    const offered = this.offered.find(({ title }) => title === name)
+    if (!offered) throw new Refusal('unknown-title', `This agent doesn't offer "${name}"`)
+    return offered
+  }
+
+  /** The makers of a game bring out a newer build. */
+  release(title: string) {
+    this.offer(title).build++
+  }
+
+  /** Looks for the newest build; what is missing or out of date is downloaded from then on. */
+  async update(installId: string) {
+    const { build } = this.offer(installId)
+    const title = this.installed.find(installed => installed.title === installId)
     if (title?.downloading) return
+    if (title?.downloaded) {
+      title.locked = true
+      await this.agent.work()
+      title.locked = false
+      if (title.version === String(build)) return
+    }
+    void this.download(installId, build)
+  }
+
+  private async download(installId: string, build: number) {
+    let title = this.installed.find(installed => installed.title === installId)
     if (!title) this.installed.push((title = { ...installedTitle(installId), downloaded: false }))
     title.downloading = true
     const isComplete = await this.agent.downloads.run('title', installId)
     title.downloading = false
-    title.downloaded ||= isComplete
+    if (isComplete) Object.assign(title, { downloaded: true, version: String(build) })
   }
 }
 
@@ -82,11 +113,8 @@ export const titleActions: ActionsOf<TitleActions> = {
     },
   }),
 
-  request_title_manifest({ title, branch }, { agent }) {
-    if (!agent.titles.offered.some(offered => offered.title === title))
-      throw new Refusal('unknown-title', `This agent doesn't offer "${title}"`)
-    void agent.titles.download(!branch || branch === 'public' ? title : `${title}|${branch}`)
-  },
+  request_title_manifest: ({ title, branch }, { agent }) =>
+    agent.titles.update(titleInstallId(title, branch)),
 
   request_titles() {},
 
@@ -99,7 +127,8 @@ export const titleActions: ActionsOf<TitleActions> = {
 
   title_remove({ title }, { agent }) {
     const installed = agent.titles.find(title)
-    if (agent.servers.some(server => server.record.title === title))
+    const installIdOf = ({ record }: SimulatedServer) => titleInstallId(record.title ?? '', record.branch)
+    if (agent.servers.some(server => installIdOf(server) === title))
       throw new Refusal('title-error', 'A server still uses this title')
     agent.titles.installed.splice(agent.titles.installed.indexOf(installed), 1)
   },

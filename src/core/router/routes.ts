@@ -74,7 +74,7 @@ export const routes: RouteRecordRaw[] = [
   { ...agentScreen('', 'agent_servers', PlannedScreen), path: '/agents/:label/dashboard' },
   agentScreen('', 'agent_view', () => import('@/agents/dashboard/Dashboard.vue')),
   agentScreen('/webhooks', 'agent_webhooks', PlannedScreen),
-  agentScreen('/titles', 'agent_titles', PlannedScreen),
+  agentScreen('/titles', 'agent_titles', () => import('@/deploy/titles/Titles.vue')),
   agentScreen('/mods/:ecosystem/:title', 'agent_mods', PlannedScreen),
   agentScreen('/users', 'agent_users', PlannedScreen),
   agentScreen('/applications', 'agent_applications', PlannedScreen),

@@ -45,7 +45,10 @@ export function useTitles(agent: string) {
   const statusOf = (installId: InstallId): TitleStatus =>
     installed.get(installId) ?? blankTitleStatus(installId)
 
-  return { titles, failure, load, loadStatus, statusOf }
+  /** For a branch that the agent has just removed: some agents report it no more. */
+  const forget = (installId: InstallId) => installed.delete(installId)
+
+  return { titles, failure, load, loadStatus, statusOf, forget }
 }
 
 async function readSupportedTitles(agent: string): Promise<SupportedTitle[] | Failure> {

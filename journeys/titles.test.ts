@@ -1,0 +1,58 @@
+import { expect, test } from './harness/test'
+
+const installed = (agent: { titles: { installed: { title: string }[] } }, id: string) =>
+  agent.titles.installed.find(({ title }) => title === id)
+
+test('an operator downloads a branch, and hears how it ended', async ({ app, agent }) => {
+  await app.openAgent('titles')
+  await app.fill('Search by title name or ID...', 'valheim')
+  await app.press('Actions: Valheim (public-test)')
+  await app.press('Download')
+  await app.sees('Valheim (public-test) download')
+  await app.sees('Valheim (public-test) downloaded')
+  expect(installed(agent, 'valheim|public-test')).toMatchObject({ downloaded: true })
+
+  agent.pace.workMs = 300
+  await app.press('Actions: Valheim')
+  await app.press('Download')
+  await app.sees('Valheim download started')
+  agent.downloads.cancel('title', 'valheim')
+  await app.sees('Valheim could not be downloaded')
+})
+
+test('a title is updated, and stays while a server needs it', async ({ app, agent }) => {
+  agent.addServer({ title: 'dayz_pc' })
+  await app.openAgent('titles')
+  const dayz = app.within('DayZ, PC')
+  await dayz.press('Actions: DayZ, PC')
+  await app.press('Check for updates')
+  await app.sees('DayZ, PC does not require an update')
+
+  agent.titles.release('dayz_pc')
+  await app.openAgent()
+  await app.openAgent('titles')
+  await dayz.sees('Update available')
+  await dayz.press('Actions: DayZ, PC')
+  await app.press('Check for updates')
+  await app.sees(/DayZ, PC download(ed| started)/)
+  await dayz.missesText('Update available')
+  await dayz.sees('Version Id: 15291705')
+
+  await dayz.press('Actions: DayZ, PC')
+  await app.press('Remove')
+  await app.sees('DayZ, PC can not be deleted, it is currently in use')
+
+  await app.press('Actions: Rust, PC')
+  await app.press('Remove')
+  await app.sees('Rust, PC deleted')
+  await app.within('Rust, PC').missesText('Ready')
+})
+
+test('a list that could not be read can be asked for again', async ({ app, agent }) => {
+  agent.refuse('proxy', 'proxy-error', 'The catalogue is away', { when: ({ action }) => action === 'titles' })
+  await app.openAgent('titles')
+  await app.sees('The catalogue is away')
+  agent.stopTricks()
+  await app.press('Try again')
+  await app.sees('DayZ, PC')
+})

@@ -1,0 +1,31 @@
+import type { TitleStatus } from '@/core/protocol/titles'
+
+/** A download or update that was asked for and whose end the operator waits for. */
+export interface AwaitedDownload {
+  /** As it was at the request. */
+  version: TitleStatus['version']
+  wasInstalled: boolean
+  /** In milliseconds since 1970. */
+  since: number
+  /** The agent was seen at work on it. */
+  hasBegun: boolean
+}
+
+/** An agent that has shown nothing of a download for so long won't begin it any more. */
+const PATIENCE_MS = 60_000
+
+export const awaitDownload = ({ version, downloaded }: TitleStatus, now: number): AwaitedDownload => ({
+  version,
+  wasInstalled: downloaded === true,
+  since: now,
+  hasBegun: false,
+})
+
+/** How it ended; undefined while that is open. "current" means that there was nothing to download. */
+export function judgeDownload(awaited: AwaitedDownload, status: TitleStatus, now: number) {
+  if (status.downloading || status.locked) return undefined
+  const isNew = status.downloaded && (!awaited.wasInstalled || status.version !== awaited.version)
+  if (isNew) return 'downloaded'
+  if (awaited.hasBegun) return status.downloaded ? 'current' : 'failed'
+  return now - awaited.since > PATIENCE_MS ? 'failed' : undefined
+}

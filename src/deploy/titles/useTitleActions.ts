@@ -1,0 +1,117 @@
+import { reactive } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
+import type { InstallId } from '@/core/protocol/titles'
+import type { TextKey } from '@/core/texts/keys'
+import { translate } from '@/core/texts/texts'
+import type { TitleBranch } from '@/core/titles/branches'
+import { installName } from '@/core/titles/installNames'
+import type { useTitles } from '@/core/titles/useTitles'
+import { awaitDownload, judgeDownload, type AwaitedDownload } from './titleDownload'
+
+const MANIFEST_TIMEOUT_MS = 5_000
+const MINUTE = 60_000
+
+export type TitleAct = 'download' | 'rebuild' | 'delete'
+export type TitleActions = ReturnType<typeof useTitleActions>
+
+type Outcome = keyof typeof looks
+const looks = {
+  downloadStarted: 'info',
+  noUpdateRequired: 'info',
+  downloaded: 'success',
+  couldNotDownload: 'error',
+  rebuildStarted: 'success',
+  couldNotRebuild: 'error',
+  deleted: 'info',
+  cannotDelete: 'error',
+  couldNotDelete: 'error',
+} as const
+
+/** What an operator can do with the titles of an agent, and what is under way for which branch. */
+export function useTitleActions(agent: string, titles: ReturnType<typeof useTitles>) {
+  const { statusOf, loadStatus, forget } = titles
+  const running = reactive(new Map<InstallId, TitleAct>())
+  const awaited = new Map<InstallId, AwaitedDownload>()
+
+  function tell(outcome: Outcome, installId: InstallId, failure?: Failure) {
+    const key: TextKey = `TitleListItem.notifications.${outcome}`
+    const text = failure?.error === 'unsent' ? failure.details : undefined
+    notify({ type: looks[outcome], title: translate(key, { title: installName(installId) }), text })
+  }
+
+  /** Reads the status and says how awaited downloads have ended. */
+  async function refresh() {
+    const failure = await loadStatus()
+    if (failure) return
+    for (const [installId, download] of awaited) {
+      const status = statusOf(installId)
+      download.hasBegun ||= Boolean(status.downloading || status.locked)
+      const outcome = judgeDownload(download, status, Date.now())
+      if (outcome) end(installId, outcomes[outcome])
+    }
+  }
+
+  function end(installId: InstallId, outcome: Outcome, failure?: Failure) {
+    awaited.delete(installId)
+    running.delete(installId)
+    tell(outcome, installId, failure)
+  }
+
+  /** Downloads a branch, or looks for an update of it. */
+  async function download(title: string, { name, installId }: TitleBranch) {
+    if (running.has(installId)) return
+    const download = awaitDownload(statusOf(installId), Date.now())
+    running.set(installId, 'download')
+    awaited.set(installId, download)
+    const reply = await askAgent(
+      agent,
+      'request_title_manifest',
+      { title, branch: name },
+      MANIFEST_TIMEOUT_MS,
+    )
+    if (reply.status === 'error' && reply.error === 'unsent') return end(installId, 'couldNotDownload', reply)
+    await refresh()
+    if (awaited.get(installId) !== download) return // it has ended meanwhile
+
+    const status = statusOf(installId)
+    const isRefused = reply.status === 'error' && reply.error !== 'expired'
+    if (status.downloading) tell('downloadStarted', installId)
+    else if (status.downloaded && status.locked)
+      return // the agent is still looking for an update
+    else if (status.downloaded) end(installId, 'noUpdateRequired')
+    else if (isRefused) end(installId, 'couldNotDownload', reply)
+    else tell('downloadStarted', installId)
+  }
+
+  async function rebuild(installId: InstallId) {
+    if (running.has(installId)) return
+    running.set(installId, 'rebuild')
+    const reply = await askAgent(agent, 'title_rebuild', { title: installId }, 10 * MINUTE)
+    running.delete(installId)
+    if (reply.status === 'ok') tell('rebuildStarted', installId)
+    else tell('couldNotRebuild', installId, reply)
+    void refresh()
+  }
+
+  async function remove(installId: InstallId) {
+    if (running.has(installId)) return
+    running.set(installId, 'delete')
+    const reply = await askAgent(agent, 'title_remove', { title: installId }, 10 * MINUTE)
+    running.delete(installId)
+    if (reply.status === 'ok') {
+      forget(installId)
+      tell('deleted', installId)
+    } else tell(reply.error === 'title-error' ? 'cannotDelete' : 'couldNotDelete', installId, reply)
+    void refresh()
+  }
+
+  return { running, statusOf, refresh, download, rebuild, remove }
+}
+
+const outcomes = {
+  downloaded: 'downloaded',
+  current: 'noUpdateRequired',
+  failed: 'couldNotDownload',
+} as const
