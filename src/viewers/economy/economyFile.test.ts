@@ -1,0 +1,147 @@
+import { DOMParser } from '@xmldom/xmldom'
+import { expect, it, vi } from 'vitest'
+import { EconomyFile, type Edit } from './economyFile'
+import { eventsFile } from './events/economyEvent'
+import { globalsFile } from './globals/globalVar'
+import { formatChance, spawnableTypesFile } from './spawnableTypes/spawnableType'
+import { newTypeDefaults, typesFile, type EconomyType } from './types/economyType'
+
+vi.stubGlobal('DOMParser', DOMParser)
+
+const TYPES = `<?xml version="1.0"?>\r
+<!DOCTYPE types [ <!ENTITY site "x"> ]>
+<!-- weapons first -->
+<types>
+    <type name="AKM">
+        <nominal> 015 </nominal><lifetime>abc</lifetime>
+        <flags count_in_map="yes" extra="1"/>
+        <category name="weapons"/><usage name="Military"/><usage user="a"/><value name="Tier4"/>
+        <note><![CDATA[1 < 2]]></note>
+    </type>
+    <!-- two
+         lines -->
+    <type name="Apple &amp; &quot;co&quot;"><nominal>60</nominal><category user="mine"/><empty> </empty></type>
+</types>
+`
+
+const first = <Item extends { name: string }>(file: EconomyFile<Item>, change: (item: Item) => Item) =>
+  file.edit({ change: new Map([[0, change(file.entries[0]!.item)]]) })
+
+it('prints the whole file anew with the first change and keeps what no field shows', () => {
+  const file = new EconomyFile(typesFile, TYPES)
+  const text = first(file, type => ({ ...type, usage: ['Police'], restock: 1800 }))
+  expect(text).toBe(`<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<!DOCTYPE types [ <!ENTITY site "x"> ]>
+<!-- weapons first -->
+<types>
+	<type name="AKM">
+		<nominal>15</nominal>
+		<lifetime>0</lifetime>
+		<flags count_in_map="1" extra="1" count_in_cargo="0" count_in_hoarder="0" count_in_player="0" crafted="0" deloot="0"/>
+		<category name="weapons"/>
+		<usage user="a"/>
+		<value name="Tier4"/>
+		<note><![CDATA[1 < 2]]></note>
+		<restock>1800</restock>
+		<usage name="Police"/>
+	</type>
+	<!-- two
+         lines -->
+	<type name="Apple &amp; &quot;co&quot;">
+		<nominal>60</nominal>
+		<category user="mine"/>
+		<empty>
+		</empty>
+	</type>
+</types>`)
+})
+
+it('writes only what changed, with the outcome of writing and reading everything each time', () => {
+  const names = Array.from(
+    { length: 30 },
+    (_, index) => `<type name="T${index % 7}"><nominal>0${index}</nominal></type>`,
+  )
+  const text = `<types><!-- a -->${names.join('\n')}</types>`
+  const file = new EconomyFile(typesFile, text)
+  let whole = text
+
+  const edits: ((entries: readonly { id: number; item: EconomyType }[]) => Edit<EconomyType>)[] = [
+    entries => ({ change: new Map([[entries[3]!.id, { ...entries[3]!.item, nominal: 2.5 }]]) }),
+    entries => ({ change: new Map([[entries[9]!.id, { ...entries[9]!.item, name: 'Other' }]]) }),
+    entries => ({ remove: new Set([entries[0]!.id, entries[5]!.id]) }),
+    () => ({ add: [{ ...newTypeDefaults(), name: 'New', nominal: '' }] }),
+    entries => ({ change: new Map(entries.slice(20).map(({ id, item }) => [id, { ...item, cost: 7 }])) }),
+    entries => ({ remove: new Set([entries.at(-1)!.id]) }),
+  ]
+  for (const edit of edits) {
+    const fresh = new EconomyFile(typesFile, whole)
+    whole = fresh.edit(edit(fresh.entries))
+    expect(file.edit(edit(file.entries))).toBe(whole)
+    expect(file.entries.map(({ item }) => item)).toEqual(
+      new EconomyFile(typesFile, whole).entries.map(({ item }) => item),
+    )
+  }
+})
+
+it('leaves globals that are no numbers to themselves', () => {
+  const file = new EconomyFile(
+    globalsFile,
+    '<variables><var name="a" type="1" value="1.0"/><var name="b" type="0" value="many"/></variables>',
+  )
+  expect(file.entries.map(({ item }) => [item.value, item.isFloat])).toEqual([
+    [1, true],
+    [0, false],
+  ])
+  const text = first(file, item => ({ ...item, value: 2.5 }))
+  expect(text).toContain('value="2.5"')
+  expect(text).toContain('value="many"')
+})
+
+it('keeps what an event says that no list has, and writes a chosen place as text', () => {
+  const file = new EconomyFile(
+    eventsFile,
+    `<events><event name="A"><position type="random"/><limit>wild</limit><children><child type="Wolf"/></children></event>
+     <event name="B"><position>Random</position></event></events>`,
+  )
+  expect(file.entries.map(({ item }) => [item.position, item.limitType])).toEqual([
+    ['random', 'wild'],
+    ['Random', 'child'],
+  ])
+  const text = first(file, event => ({ ...event, name: 'C', secondary: ' D ' }))
+  expect(text).toContain(`<event name="C">
+		<position>random</position>
+		<limit>wild</limit>
+		<children>
+			<child type="Wolf"/>
+		</children>
+		<secondary>D</secondary>`)
+  expect(text).toContain('<position>Random</position>\n\t\t<limit>child</limit>')
+})
+
+it('takes a group from the middle without shifting what the others carry', () => {
+  const file = new EconomyFile(
+    spawnableTypesFile,
+    `<spawnabletypes><type name="A"><cargo preset="one"/><cargo chance="0.30" preset="two"/>
+     <hoarder/><cargo preset="three"><item name="x" chance="0.5" mark="1"/></cargo></type></spawnabletypes>`,
+  )
+  const text = first(file, type => ({
+    ...type,
+    cargo: [...type.cargo.toSpliced(1, 1), { chance: 0.125, items: [{ name: '', chance: 1 }] }],
+  }))
+  expect(text).toContain(`<cargo preset="one" chance="1.0"/>
+		<hoarder/>
+		<cargo preset="three" chance="1.0">
+			<item name="x" chance="0.5" mark="1"/>
+		</cargo>
+		<cargo chance="0.125">
+			<item name="" chance="1.00"/>
+		</cargo>`)
+})
+
+it.each([
+  [0.5, '0.50', '0.50'],
+  [0.5, '0.30', '0.50'],
+  [0.125, undefined, '0.125'],
+])('writes the chance %d, read as %s, as %s', (chance, text, written) =>
+  expect(formatChance(chance, text)).toBe(written),
+)

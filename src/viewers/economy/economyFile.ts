@@ -1,0 +1,117 @@
+import {
+  childrenOf,
+  DECLARATION,
+  newElement,
+  parseXml,
+  printNode,
+  printStart,
+  type XmlDocument,
+  type XmlElement,
+  type XmlNode,
+} from './xml'
+
+/** What one kind of economy file holds, and how its records lie in the entries. */
+export interface EconomyKind<Item extends { name: string }> {
+  /** Of the root that an empty file gets with its first entry. */
+  root: string
+  /** Of an entry; other children of the root are none. */
+  tag: string
+  read(element: XmlElement): Item
+  /** Puts the record into its element and leaves alone what the record doesn't hold. */
+  write(element: XmlElement, item: Item, isNew: boolean): void
+}
+
+export interface Entry<Item> {
+  /** Stays with the entry through every change, also of its name, which others may share. */
+  id: number
+  item: Item
+}
+
+export interface Edit<Item> {
+  change?: ReadonlyMap<number, Item>
+  add?: readonly Item[]
+  remove?: ReadonlySet<number>
+}
+
+/**
+ * An economy file that is being edited. The document is the master copy and the records are a view of it. The first
+ * change writes and prints every entry; after that only what changed is, with the same outcome.
+ */
+export class EconomyFile<Item extends { name: string }> {
+  entries: readonly Entry<Item>[]
+  private readonly document: XmlDocument
+  private readonly elements = new Map<number, XmlElement>()
+  private readonly printed = new Map<XmlNode, string>()
+  /** What a value such as 2.5 pieces reads back as is written only with the next change. */
+  private unsettled: number[] | undefined
+  private nextId = 0
+
+  constructor(
+    private readonly kind: EconomyKind<Item>,
+    text: string,
+  ) {
+    const root = newElement(kind.root)
+    this.document = text.trim() ? parseXml(text) : { nodes: [root], root }
+    this.entries = childrenOf(this.document.root, kind.tag).map(element => this.enter(element))
+  }
+
+  /** Answers the file's new text. */
+  edit({ change = new Map(), add = [], remove = new Set() }: Edit<Item>): string {
+    const { root } = this.document
+    const isFirst = !this.unsettled
+    const changed = new Map(change)
+
+    if (remove.size) {
+      const gone = new Set<XmlNode>([...remove].map(id => this.elements.get(id)!))
+      root.children = root.children.filter(node => !gone.has(node))
+      for (const id of remove) this.elements.delete(id)
+      for (const node of gone) this.printed.delete(node)
+    }
+    const added = add.map(item => {
+      const element = newElement(this.kind.tag, [['name', item.name]])
+      this.kind.write(element, item, true)
+      root.children.push(element)
+      return this.enter(element)
+    })
+
+    const stays = this.entries.filter(({ id }) => !remove.has(id))
+    const wanted = isFirst ? undefined : new Set([...this.unsettled!, ...changed.keys()])
+    const written = stays.map(entry =>
+      !wanted || wanted.has(entry.id) ? this.write(entry, changed.get(entry.id) ?? entry.item) : entry,
+    )
+    this.entries = [...written, ...added]
+    this.unsettled = [...changed.keys(), ...added.map(({ id }) => id)].filter(id => this.elements.has(id))
+    return this.print()
+  }
+
+  private enter(element: XmlElement): Entry<Item> {
+    const id = this.nextId++
+    this.elements.set(id, element)
+    return { id, item: this.kind.read(element) }
+  }
+
+  private write({ id }: Entry<Item>, item: Item): Entry<Item> {
+    const element = this.elements.get(id)!
+    if (item.name !== (element.attributes.get('name') ?? '')) element.attributes.set('name', item.name)
+    this.kind.write(element, item, false)
+    this.printed.delete(element)
+    return { id, item: this.kind.read(element) }
+  }
+
+  private print(): string {
+    const { nodes, root } = this.document
+    const children = root.children.filter(node => node.kind !== 'text' || node.text.trim())
+    const isTextOnly = children.every(({ kind }) => kind === 'text' || kind === 'cdata')
+    const lines = isTextOnly
+      ? [printNode(root, 0)]
+      : [`${printStart(root)}>`, ...children.map(node => this.printChild(node)), `</${root.tag}>`]
+    const all = nodes.map(node => (node === root ? lines.join('\n') : printNode(node, 0)))
+    return [DECLARATION, ...all].join('\n')
+  }
+
+  private printChild(node: XmlNode): string {
+    let text = this.printed.get(node)
+    if (text === undefined) this.printed.set(node, (text = printNode(node, 1)))
+    return text
+  }
+}

@@ -1,0 +1,21 @@
+/** What the variables of the game mean. */
+export const GLOBALS_DESCRIPTIONS = new Map([
+  ['AnimalMaxCount', 'Maximum number of animals on the server at one time'],
+  ['ZombieMaxCount', 'Maximum number of infected on the server at one time'],
+  ['IdleModeCountdown', 'Seconds without players before the server enters idle mode'],
+  ['WorldFloraDamageHealth', 'Health damage per second from contaminated flora'],
+  ['WorldFloraDamageBlood', 'Blood damage per second from contaminated flora'],
+  ['CleanupLifetimeDefault', 'Default cleanup time (seconds) for items not matching another rule'],
+  ['CleanupLifetimeDeadInfected', 'Seconds before a dead infected body despawns'],
+  ['CleanupLifetimeDeadAnimal', 'Seconds before a dead animal body despawns'],
+  ['CleanupLifetimeDeadPlayer', 'Seconds before a dead player body despawns'],
+  ['CleanupLifetimeRuined', 'Seconds before a ruined item despawns'],
+  ['CleanupLifetimeLimit', 'Cleanup time applied when the server is near entity limits'],
+  ['CleanupAvoidanceRadius', 'Avoidance radius (m) around a player for cleanup pass — float'],
+  ['TimeLogin', 'Login protection time in seconds'],
+  ['TimeLogoutClean', 'Logout time in seconds for a safe disconnect'],
+  ['TimeLogoutInfected', 'Logout time in seconds when infected are nearby'],
+  ['TimeLogoutDirty', 'Logout time in seconds when in combat'],
+  ['LootDamageMin', 'Minimum damage applied to newly spawned loot (0.0–1.0) — float'],
+  ['LootDamageMax', 'Maximum damage applied to newly spawned loot (0.0–1.0) — float'],
+])

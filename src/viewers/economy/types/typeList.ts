@@ -1,0 +1,68 @@
+import type { Entry } from '../economyFile'
+import type { EconomyType, TypeFlag } from './economyType'
+
+export const CATEGORIES = [
+  ...['weapons', 'magazines', 'food', 'tools', 'clothes', 'containers', 'vehiclesparts', 'attachments'],
+]
+export const USAGES = [
+  ...['Military', 'Town', 'Village', 'Farm', 'Industrial', 'Coast', 'Hunting', 'Fishing', 'Office', 'School'],
+  ...['Medic', 'Police', 'Firefighter', 'Prison', 'ContaminatedArea', 'Lunapark', 'SeasonalEvent'],
+]
+export const VALUES = ['Tier1', 'Tier2', 'Tier3', 'Tier4']
+export const TAGS = ['shelves', 'floor']
+
+export const FLAGS: { flag: TypeFlag; label: string; title: string }[] = [
+  {
+    flag: 'count_in_cargo',
+    label: 'Cargo',
+    title: 'Count items inside containers toward the nominal limit',
+  },
+  {
+    flag: 'count_in_hoarder',
+    label: 'Hoarder',
+    title: 'Count items in player storage (tents, barrels, stashes) toward nominal',
+  },
+  {
+    flag: 'count_in_map',
+    label: 'Map',
+    title: 'Count items spawned on ground / in buildings toward nominal',
+  },
+  { flag: 'count_in_player', label: 'Player', title: 'Count items carried by players toward nominal' },
+  { flag: 'crafted', label: 'Crafted', title: 'Item is craft-only and will never spawn naturally' },
+  { flag: 'deloot', label: 'Deloot', title: 'Dynamic event loot only (helicopter crashes, etc.)' },
+]
+
+export type SortKey = 'name' | 'nominal' | 'min' | 'lifetime' | 'restock' | 'cost' | 'category'
+
+export interface TypeFilter {
+  search: string
+  /** "" for all, as in the others. */
+  category: string
+  usage: string
+  value: string
+}
+
+export const PAGE_SIZE = 50
+
+export function filterTypes(types: readonly Entry<EconomyType>[], filter: TypeFilter) {
+  const search = filter.search.trim().toLowerCase()
+  return types.filter(
+    ({ item }) =>
+      (!search || item.name.toLowerCase().includes(search)) &&
+      (!filter.category || item.category === filter.category) &&
+      (!filter.usage || item.usage.includes(filter.usage)) &&
+      (!filter.value || item.value.includes(filter.value)),
+  )
+}
+
+/** Types that compare equal keep their order in the file. */
+export function sortTypes(types: readonly Entry<EconomyType>[], key: SortKey, descending: boolean) {
+  const direction = descending ? -1 : 1
+  return types
+    .map(entry => {
+      const value = entry.item[key]
+      return { entry, value: typeof value === 'string' ? value.toLowerCase() : value }
+    })
+    .sort((one, other) => (one.value < other.value ? -direction : one.value > other.value ? direction : 0))
+    .map(({ entry }) => entry)
+}

@@ -1,0 +1,50 @@
+import { ref, shallowRef, watch } from 'vue'
+import { EconomyFile, type Edit, type EconomyKind, type Entry } from './economyFile'
+
+/**
+ * The entries of a file's text, and changes to them that `update` hands on as the new text. Whoever holds the text may
+ * give another one at any time.
+ */
+export function useEconomyFile<Item extends { name: string }>(
+  kind: EconomyKind<Item>,
+  fileName: string,
+  contents: () => string,
+  update: (text: string) => void,
+) {
+  const entries = shallowRef<readonly Entry<Item>[]>([])
+  const parseError = ref('')
+  let file: EconomyFile<Item> | undefined
+  let ownText: string | undefined
+
+  function read(text: string) {
+    if (text === ownText) return
+    try {
+      file = new EconomyFile(kind, text)
+      entries.value = file.entries
+      parseError.value = ''
+    } catch (cause) {
+      parseError.value = (cause as Error).message
+    }
+  }
+  watch(contents, read, { immediate: true })
+
+  function edit(change: Edit<Item>) {
+    try {
+      ownText = file!.edit(change)
+    } catch (cause) {
+      console.error(`Failed to serialize ${fileName}`, cause)
+      return
+    }
+    entries.value = file!.entries
+    update(ownText)
+  }
+
+  return {
+    entries,
+    parseError,
+    /** Gives entries new values. */
+    change: (items: Iterable<readonly [id: number, item: Item]>) => edit({ change: new Map(items) }),
+    add: (item: Item) => edit({ add: [item] }),
+    remove: (ids: Iterable<number>) => edit({ remove: new Set(ids) }),
+  }
+}
