@@ -85,7 +85,7 @@ test('root runs a command on the host and sees how it ended', async ({ app, agen
   agent.refuse('system_command', 'shell-disabled', 'The agent runs no commands')
   await app.page.keyboard.type('uptime\n')
   await shell.sees('ERROR')
-  await shell.sees('shell-disabled: The agent runs no commands')
+  await shell.sees('[shell-disabled] The agent runs no commands')
   await app.page.keyboard.press('Escape')
   await app.missesText('ipconfig: not found')
 })

@@ -1,5 +1,6 @@
 import { sendRequest } from '../connections/requests'
-import type { AgentAction, Answer, Failure, Sent, Success } from '../protocol/envelope'
+import type { AgentAction, AgentReply, Answer, Sent, Success } from '../protocol/envelope'
+import { isPlainObject } from '../values/isPlainObject'
 
 type Rest<Action extends AgentAction> =
   undefined extends Sent<Action>
@@ -17,10 +18,29 @@ export async function askAgent<Action extends AgentAction>(
 ): Promise<Answer<Action>> {
   try {
     const request = parameters === undefined ? { action } : { action, parameters }
-    const reply = await sendRequest(agent, request, timeoutMs)
-    if (reply.status === 'ok') return reply as Success<Action>
-    return { ...reply, status: 'error', error: reply.error ?? '', details: reply.details ?? '' } as Failure
+    return answerOf<Action>(await sendRequest(agent, request, timeoutMs))
   } catch (cause) {
     return { status: 'error', error: 'unsent', details: (cause as Error).message }
   }
 }
+
+/** Agents explain a refusal in different places, and some send null for what they don't have. */
+export function answerOf<Action extends AgentAction>(reply: AgentReply): Answer<Action> {
+  const parameters = isPlainObject(reply.parameters) ? withoutNull(reply.parameters) : reply.parameters
+  const found = { ...reply, parameters }
+  if (reply.status === 'ok') return withoutNull(found) as Success<Action>
+
+  const more = (isPlainObject(parameters) ? parameters : {}) as Record<string, unknown>
+  return {
+    ...withoutNull(found),
+    status: 'error',
+    error: firstText(reply.error, more.error),
+    details: firstText(reply.details, more.details, reply.message, more.message),
+  }
+}
+
+const withoutNull = (members: object) =>
+  Object.fromEntries(Object.entries(members).filter(([, value]) => value !== null && value !== undefined))
+
+const firstText = (...values: unknown[]) =>
+  values.find((value): value is string => typeof value === 'string' && value !== '') ?? ''

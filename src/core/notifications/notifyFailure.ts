@@ -1,10 +1,10 @@
+import { reasonOf } from '../asking/reasonOf'
 import type { Failure } from '../protocol/envelope'
 import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
 import { notify } from './notificationService'
 
-/** Tells the operator why an agent didn't do something: the text names `{error}` and `{details}`. */
+/** Tells the operator why an agent didn't do something: the text says what it was and names `{error}`. */
 export function notifyFailure(key: TextKey, failure: Failure, more: Record<string, unknown> = {}) {
-  const { error, details } = failure
-  notify({ type: 'error', title: translate(key, { error, details: details ?? '', ...more }) })
+  notify({ type: 'error', title: translate(key, { error: reasonOf(failure), ...more }) })
 }

@@ -33,17 +33,16 @@ export type Success<Action extends AgentAction> = {
 } & AgentActions[Action]['reply']
 
 /**
- * Why there is no result: the agent's own code, "expired" when it didn't answer in time,
- * "unsent" when it is away.
+ * Why there is no result: the agent's own code, "expired" when it didn't answer in time, "unsent" when it is away,
+ * "unreadable" when its answer lacks what was asked for. `reasonOf` makes a sentence of it.
  */
 export interface Failure {
   status: 'error'
   error: string
   /** Empty when the agent gives none. */
   details: string
-  /** Some actions explain a refusal in these. */
-  message?: string
-  parameters?: { error?: string; details?: string; message?: string }
+  /** Some refusals carry a result too. */
+  parameters?: unknown
 }
 
 export type Answer<Action extends AgentAction> = Success<Action> | Failure

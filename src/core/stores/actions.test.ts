@@ -73,7 +73,7 @@ it('counts a stop down until the server goes, on whatever screen the operator is
 it.each([
   ['refused', refused, false, 'Failed to stop server: [server-busy] Backup running'],
   ['refused because it was killed', refused, true, 'Server killed'],
-  ['never sent', unsent, false, 'Failed to stop server: [Not connected] '],
+  ['never sent', unsent, false, 'Failed to stop server: The agent is not connected.'],
 ])('says how a stop ended that was %s', async (_case, reply, isKilled, text) => {
   const actions = useActionsStore()
   void actions.runServerStop(server)

@@ -173,7 +173,7 @@ export const useActionsStore = defineStore('actions', () => {
       if (!isQuiet) showOutcome('ServerViewBase.notifications.serverStartProgressing')
       return OK
     }
-    if (!isQuiet) showFailure('ServerViewBase.notifications.failedToStart', reply)
+    if (!isQuiet) notifyFailure('ServerViewBase.notifications.failedToStart', reply)
     return { ...reply, step: 'start' }
   }
 
@@ -197,7 +197,7 @@ export const useActionsStore = defineStore('actions', () => {
       if (!isQuiet) showOutcome('ServerViewBase.notifications.serverKilled')
       return { status: 'killed' }
     }
-    if (!isQuiet) showFailure('ServerViewBase.notifications.failedToStop', reply)
+    if (!isQuiet) notifyFailure('ServerViewBase.notifications.failedToStop', reply)
     return { ...reply, step: 'stop' }
   }
 
@@ -238,7 +238,7 @@ export const useActionsStore = defineStore('actions', () => {
       beginRestartGrace(id, reply.parameters?.restart_at)
       return untilRestarted(id, agent, serverId)
     }
-    if (!isQuiet) showFailure('ServerViewBase.notifications.failedToRestart', reply)
+    if (!isQuiet) notifyFailure('ServerViewBase.notifications.failedToRestart', reply)
     return { ...reply, step: 'restart' }
   }
 
@@ -410,10 +410,3 @@ export const useActionsStore = defineStore('actions', () => {
 })
 
 const showOutcome = (key: TextKey) => notify({ type: 'info', text: translate(key) })
-
-/** An agent that is away has no error code: the reason stands alone. */
-const showFailure = (key: TextKey, failure: Failure) =>
-  notifyFailure(
-    key,
-    failure.error === 'unsent' ? { ...failure, error: failure.details, details: '' } : failure,
-  )

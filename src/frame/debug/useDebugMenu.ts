@@ -1,5 +1,6 @@
 import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
 import type { ActionDescription } from '@/core/protocol/agentUpkeep'
 
@@ -24,7 +25,7 @@ export function useDebugMenu(agent: Ref<string | undefined>, isReady: Ref<boolea
       notify({
         type: 'error',
         title: 'Failed to load the actions of the agent',
-        text: reply.details || reply.error,
+        text: reasonOf(reply),
       })
     }
   }

@@ -1,4 +1,5 @@
 import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
 import { changeAccess } from '@/core/connections/changeAccess'
 import { probeAgentCredentials } from '@/core/connections/probes'
 import type { AgentConnection } from '@/core/connections/registry'
@@ -12,7 +13,7 @@ export async function changePassword(
   const reply = await askAgent(name, 'password', { target_user: username, password })
   // An agent that is slow to answer may have changed it all the same: only a sign-in tells.
   if (reply.status !== 'ok' && reply.error !== 'expired') {
-    return reply.error === 'unsent' ? reply.details : `[${reply.error}] ${reply.details}`
+    return reasonOf(reply)
   }
   const { ok } = await probeAgentCredentials(statusURL, username, password)
   if (!ok) return 'The agent does not accept the new password. The old one stays in use.'

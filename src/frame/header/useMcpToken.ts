@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
 import type { Answer, Failure } from '@/core/protocol/envelope'
 import type { TextKey } from '@/core/texts/keys'
@@ -61,7 +62,7 @@ export function useMcpToken(agent: string) {
       return
     }
     if (/already exists/i.test(reason)) status.value.configured = true
-    error.value = translate(key, { error: reason || 'Unknown error' })
+    error.value = translate(key, { error: reason })
   }
 
   function ask(change: 'rotate' | 'disable') {
@@ -96,10 +97,4 @@ export function useMcpToken(agent: string) {
     ask,
     carryOut,
   }
-}
-
-/** Older agents explain a refusal under `parameters`. */
-function reasonOf({ error, details, parameters }: Failure) {
-  if (error === 'unsent') return details
-  return [error || parameters?.error, details || parameters?.details].filter(Boolean).join(' ')
 }

@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
 import type { AgentEvent } from '@/core/protocol/agentUpkeep'
 import { translate } from '@/core/texts/texts'
 
@@ -56,8 +57,8 @@ export function useEventPages(agent: string) {
     const to = found?.data?.to
     lastPageTo.value = to === null || to === '' ? undefined : to
     if (found) return
-    const reason = reply.status === 'error' ? reply.parameters?.message || reply.message : undefined
-    loadError.value = reason || translate('AgentEventLog.error.loadFailed')
+    const reason = reply.status === 'error' ? reasonOf(reply) : ''
+    loadError.value = `${translate('AgentEventLog.error.loadFailed')} ${reason}`
   }
 
   /** Nothing else begins while a page loads: its cursor isn't known yet. */

@@ -1,6 +1,9 @@
-import { expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import type { Answer } from '@/core/protocol/envelope'
+import { loadTranslations } from '@/core/texts/texts'
 import { commandResult } from './commandResult'
+
+beforeAll(() => loadTranslations('en'))
 
 const failure = (error: string, details = '') => ({ status: 'error', error, details }) as const
 
@@ -12,10 +15,10 @@ it.each<[string, Answer<'system_command'>, string, string]>([
     'completed',
     'no',
   ],
-  ['was refused', failure('permission-denied', 'Only root'), 'error', 'permission-denied: Only root'],
-  ['took too long', failure('expired'), 'error', 'No RPC response received'],
-  ['got an empty answer', { status: 'ok' }, 'error', 'No RPC response received'],
-  ['was never sent', failure('unsent', 'not connected'), 'error', 'RPC Error: not connected'],
+  ['was refused', failure('permission-denied', 'Only root'), 'error', '[permission-denied] Only root'],
+  ['took too long', failure('expired'), 'error', 'The agent did not answer in time.'],
+  ['got an empty answer', { status: 'ok' }, 'error', 'Invalid response'],
+  ['was never sent', failure('unsent', 'not connected'), 'error', 'The agent is not connected.'],
 ])('a command that %s', (_, reply, status, error) => {
   expect(commandResult(reply)).toMatchObject({ status, error })
 })

@@ -1,4 +1,6 @@
+import { reasonOf } from '@/core/asking/reasonOf'
 import type { Answer } from '@/core/protocol/envelope'
+import { translate } from '@/core/texts/texts'
 
 export interface CommandResult {
   status: 'executing' | 'completed' | 'error'
@@ -19,8 +21,5 @@ export function commandResult(reply: Answer<'system_command'>): CommandResult {
   return { status: 'error', output: '', error: whyNot(reply) }
 }
 
-function whyNot(reply: Answer<'system_command'>) {
-  if (reply.status === 'ok' || reply.error === 'expired') return 'No RPC response received'
-  if (reply.error === 'unsent') return `RPC Error: ${reply.details || 'Command execution failed'}`
-  return [reply.error, reply.details].filter(Boolean).join(': ') || 'Command execution failed'
-}
+const whyNot = (reply: Answer<'system_command'>) =>
+  reply.status === 'ok' ? translate('errors.invalid_response') : reasonOf(reply)

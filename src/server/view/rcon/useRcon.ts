@@ -1,5 +1,6 @@
 import { ref, shallowRef, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { useTopic } from '@/core/asking/useTopic'
 import { rconText, type RconEntry } from './rconLines'
@@ -19,9 +20,7 @@ export function useRcon(agent: string, server: string, record: Readonly<Ref<Serv
   async function send(command: string) {
     add('stdin', `> ${command}`)
     const reply = await askAgent(agent, 'server_rcon_send', { server, payload: command })
-    if (reply.status === 'ok') return
-    const reason = reply.error === 'unsent' ? reply.details : reply.error
-    add('error', `Error: ${reason || 'Failed to send RCon command'}`)
+    if (reply.status !== 'ok') add('error', `Error: ${reasonOf(reply)}`)
   }
 
   useTopic(agent, server, ({ event, data }) => {

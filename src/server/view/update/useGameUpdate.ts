@@ -2,8 +2,10 @@ import { computed, ref, watch, type Ref } from 'vue'
 import { hasPermission } from '@/core/access/permissions'
 import { isAgentVersionAtLeast } from '@/core/access/versions'
 import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
 import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { translate } from '@/core/texts/texts'
 import { useBusy } from '@/core/asking/useBusy'
@@ -60,19 +62,14 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
         isAvailable.value = false
         return notify({ type: 'info', text: translate('ServerViewBase.notifications.titleUpdateStarted') })
       }
-      const failure = reply.status === 'error' ? reply : { error: '', details: '' }
-      const details = failure.details || failure.error
-      if (failure.error === 'unsent') {
-        notify({
-          type: 'error',
-          text: translate('ServerViewBase.notifications.titleUpdateFailed', { details }),
-        })
-      } else {
-        notify({
-          type: 'warning',
-          text: translate('ServerViewBase.notifications.titleUpdateUnavailable', { details }),
-        })
+      if (reply.status === 'error' && reply.error === 'unsent') {
+        return notifyFailure('ServerViewBase.notifications.titleUpdateFailed', reply)
       }
+      const error = reply.status === 'error' ? reasonOf(reply) : translate('errors.no_reason')
+      notify({
+        type: 'warning',
+        text: translate('ServerViewBase.notifications.titleUpdateUnavailable', { error }),
+      })
     })
 
   usePolling(check, CHECK_MS)

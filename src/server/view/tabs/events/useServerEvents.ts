@@ -1,45 +1,35 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import type { Failure } from '@/core/protocol/envelope'
-import type { ServerEventRecord } from '@/core/protocol/serverFigures'
-import { useLatest } from '@/core/asking/useLatest'
+import { useLoad } from '@/core/asking/useLoad'
 import { useTopic } from '@/core/asking/useTopic'
+import type { ServerEventRecord } from '@/core/protocol/serverFigures'
 
 /** What happened to a server. The agent tells all of it at once, in the order to be shown; pages are cut here. */
 export function useServerEvents(agent: string, server: string) {
-  const allEvents = shallowRef<readonly ServerEventRecord[]>([])
-  const failure = shallowRef<Failure>()
-  const ready = ref(false)
-  const loading = ref(false)
   const pageSize = ref(20)
   const currentPage = ref(1)
-  const ask = useLatest()
 
-  const totalCount = computed(() => allEvents.value.length)
+  const { content, failure, isLoading, load } = useLoad(
+    () => askAgent(agent, 'query_server_events', { server }),
+    reply => reply.parameters?.events ?? [],
+  )
+  const totalCount = computed(() => content.value?.length ?? 0)
   const totalPages = computed(() => Math.ceil(totalCount.value / pageSize.value))
   const events = computed(() => {
     const end = currentPage.value * pageSize.value
-    return allEvents.value.slice(end - pageSize.value, end)
+    return content.value?.slice(end - pageSize.value, end)
   })
 
-  async function refreshEvents() {
-    const isLatest = ask()
+  function refreshEvents() {
     currentPage.value = 1
-    loading.value = true
-    const reply = await askAgent(agent, 'query_server_events', { server })
-    if (!isLatest()) return
-    loading.value = false
-    ready.value = true
-    failure.value = reply.status === 'ok' ? undefined : reply
-    if (failure.value) console.warn('Failed to load server events:', failure.value.error)
-    allEvents.value = (reply.status === 'ok' && reply.parameters?.events) || []
+    void load()
   }
 
-  void refreshEvents()
+  refreshEvents()
   // Recorded events arrive among figures and console lines; only they name themselves.
   useTopic(agent, server, ({ data }) => {
-    if ((data as ServerEventRecord | undefined)?.event) void refreshEvents()
+    if ((data as ServerEventRecord | undefined)?.event) refreshEvents()
   })
 
-  return { events, failure, ready, loading, pageSize, currentPage, totalCount, totalPages, refreshEvents }
+  return { events, failure, isLoading, pageSize, currentPage, totalCount, totalPages, refreshEvents }
 }

@@ -1,0 +1,12 @@
+import type { Failure } from '../protocol/envelope'
+import { translate } from '../texts/texts'
+
+/** Why an agent didn't do something, as a sentence for the operator; the agent's own words where it gave some. */
+export function reasonOf({ error, details }: Failure): string {
+  if (error === 'unsent') return translate('errors.agent_away')
+  if (error === 'expired') return translate('errors.agent_silent')
+  if (error === 'unreadable') return translate('errors.invalid_response')
+  // Some agents put a whole sentence where the code belongs.
+  const code = error && !/\s/.test(error) ? `[${error}]` : error
+  return [code, details === error ? '' : details].filter(Boolean).join(' ') || translate('errors.no_reason')
+}
