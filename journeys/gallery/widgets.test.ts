@@ -269,3 +269,29 @@ test('a menu at the pointer closes for the line that has it, and leads to a ques
   await page.getByText('Created custom', { exact: true }).waitFor()
   await question.waitFor({ state: 'detached' })
 })
+
+test('a number field puts right what was typed once it is left', async () => {
+  const field = page.getByLabel('Grace Period')
+  for (const [typed, kept] of [
+    ['90', '90'],
+    ['', '90'],
+    ['4000', '600'],
+    ['0', '1'],
+  ] as const) {
+    await field.fill(typed)
+    await field.blur()
+    expect(await field.inputValue()).toBe(kept)
+  }
+})
+
+test('the arrow keys walk through a row of tabs, and Enter opens one', async () => {
+  const selected = () => page.getByRole('tab', { selected: true }).first().innerText()
+  await page.getByRole('tab', { name: 'General' }).focus()
+  await page.keyboard.press('ArrowLeft')
+  expect(await focused()).toBe('History')
+  await page.keyboard.press('Home')
+  await page.keyboard.press('ArrowRight')
+  expect(await selected()).toBe('General')
+  await page.keyboard.press('Enter')
+  expect(await selected()).toBe('Editor')
+})

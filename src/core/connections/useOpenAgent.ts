@@ -4,7 +4,6 @@ import { connectAgent, waitUntilReady } from './openConnection'
 import { checkAgentAvailability } from './probes'
 import { isInUse, type AgentConnection } from './registry'
 import { notify } from '../notifications/notificationService'
-import { useManagerStore } from '../stores/manager'
 import { useI18n } from '../texts/texts'
 import { useLatest } from '../asking/useLatest'
 
@@ -15,7 +14,6 @@ import { useLatest } from '../asking/useLatest'
 export function useOpenAgent() {
   const { t } = useI18n()
   const router = useRouter()
-  const manager = useManagerStore()
   const open = useLatest()
 
   return async function openAgent(connection: AgentConnection, { replace = false } = {}) {
@@ -39,7 +37,6 @@ export function useOpenAgent() {
       }
     }
     if (!isWanted()) return
-    manager.setAgent(name)
     await router.push({ name: 'agent_view', params: { label: name }, replace })
   }
 }

@@ -1,4 +1,5 @@
 import { START_LOCATION, type NavigationGuardReturn, type RouteLocationNormalized } from 'vue-router'
+import { mayLeave } from '../editing/leaveGuard'
 import { isBrowserMode } from '../start/browserMode'
 import { connectAgent, waitUntilReady } from '../connections/openConnection'
 import { checkAgentAvailability } from '../connections/probes'
@@ -10,6 +11,7 @@ import { useManagerStore } from '../stores/manager'
 import { usePinAuthStore } from '../stores/pinAuth'
 import { useSettingsStore } from '../stores/settings'
 import type { RouteGuard } from './routes'
+import { screenIdentity } from './screenIdentity'
 import { pauseTour } from './tourNavigation'
 
 type Route = RouteLocationNormalized
@@ -51,6 +53,20 @@ export async function pinLockGuard(): Promise<NavigationGuardReturn> {
       resolve(isUnlocked())
     }, PIN_TEST_MS)
   })
+}
+
+/** A guard that leads elsewhere starts a new navigation, for which the answer still holds. */
+let hasAgreedToLeave = false
+
+/** Asks for edits that would be lost, before any other guard has changed something. */
+export async function leaveGuard(to: Route, from: Route): Promise<NavigationGuardReturn> {
+  if (hasAgreedToLeave || screenIdentity(to) === screenIdentity(from)) return
+  hasAgreedToLeave = await mayLeave()
+  return hasAgreedToLeave
+}
+
+export function endLeaving() {
+  hasAgreedToLeave = false
 }
 
 /** A route that names an agent opens once the agent is signed in; else the agent list does. */

@@ -1,17 +1,26 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
 import { notify } from '../notifications/notificationService'
 import { translate } from '../texts/texts'
-import { agentReadyGuard, pinLockGuard, regionSetupGuard, resolveRouteMetaGuard } from './guards'
+import {
+  agentReadyGuard,
+  endLeaving,
+  leaveGuard,
+  pinLockGuard,
+  regionSetupGuard,
+  resolveRouteMetaGuard,
+} from './guards'
 import { routes } from './routes'
 import { resumeTourHook } from './tourNavigation'
 
 // The address after "#" survives a reload on the desktop and on any web server alike.
 export const router = createRouter({ history: createWebHashHistory(), routes })
 
+router.beforeEach(leaveGuard)
 router.beforeEach(regionSetupGuard)
 router.beforeEach(pinLockGuard)
 router.beforeEach(agentReadyGuard)
 router.beforeResolve(resolveRouteMetaGuard)
+router.afterEach(endLeaving)
 router.afterEach(resumeTourHook)
 router.onError((cause, to, from) => {
   console.error('[ROUTER] The screen could not be loaded:', cause)

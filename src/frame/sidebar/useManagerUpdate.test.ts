@@ -35,7 +35,7 @@ it('follows the host from the announcement to the restart, once the flags are kn
 
   tell({ event: 'available', update: { version: '2.0.0' } })
   expect([isShown.value, update.version]).toEqual([true, '2.0.0'])
-  install()
+  await install()
   expect(host.installUpdate).not.toHaveBeenCalled()
   download()
   download()
@@ -43,7 +43,7 @@ it('follows the host from the announcement to the restart, once the flags are kn
   tell({ event: 'progress', progress: { percent: 42.5 } })
   expect([update.isDownloading, update.progress]).toEqual([true, 42.5])
   tell({ event: 'downloaded', update: { version: '2.0.0' } })
-  install()
+  await install()
   expect(host.installUpdate).toHaveBeenCalledOnce()
 
   tell({ event: 'error', error: { message: 'x' } })

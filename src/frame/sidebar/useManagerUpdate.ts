@@ -1,5 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import type { UpdateEvent } from '@/bridge/channels'
+import { mayLeave } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
 
@@ -64,8 +65,8 @@ export function useManagerUpdate() {
     globalThis.desktopAPI?.downloadUpdate()
   }
 
-  function install() {
-    if (update.available && update.hasDownloaded) globalThis.desktopAPI?.installUpdate()
+  async function install() {
+    if (update.available && update.hasDownloaded && (await mayLeave())) globalThis.desktopAPI?.installUpdate()
   }
 
   return { update, isShown: computed(() => isEnabled.value && update.show), download, install }

@@ -1,17 +1,16 @@
-import { computed, ref, watch, type Ref } from 'vue'
+import { computed, type Ref } from 'vue'
 import { hasPermission } from '@/core/access/permissions'
 import { getConnection } from '@/core/connections/registry'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
 import { useSettingsStore } from '@/core/stores/settings'
-import { openTabs, type ServerTabName } from './tabGates'
+import { useTab } from '@/frame/widgets/useTab'
+import { openTabs } from './tabGates'
 
 /** Which tabs the operator may open, and the one that is shown. */
 export function useServerTabs(agent: string, server: string, record: Readonly<Ref<ServerRecord>>) {
   const settings = useSettingsStore()
   const featureFlags = useFeatureFlagsStore()
-
-  const chosenTab = ref<ServerTabName | undefined>('ServerOverview')
 
   const connection = computed(() => getConnection(agent))
   /** Until the agent has told them, nothing is known to be forbidden. */
@@ -26,16 +25,8 @@ export function useServerTabs(agent: string, server: string, record: Readonly<Re
       showsExperiments: settings.settings.advanced.enableExperimentalFeatures,
     })
   })
-  const shownTab = computed(() => tabs.value.find(name => name === chosenTab.value))
+  const shownTab = useTab(() => tabs.value, 'ServerOverview')
   const isForbidden = computed(() => arePermissionsKnown.value && tabs.value.length === 0)
 
-  watch(
-    [tabs, arePermissionsKnown],
-    () => {
-      if (arePermissionsKnown.value && !shownTab.value) chosenTab.value = tabs.value[0]
-    },
-    { immediate: true },
-  )
-
-  return { tabs, shownTab, isForbidden, openTab: (name: ServerTabName) => (chosenTab.value = name) }
+  return { tabs, shownTab, isForbidden }
 }

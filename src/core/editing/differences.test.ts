@@ -1,0 +1,18 @@
+import { expect, it } from 'vitest'
+import { differingPaths } from './differences'
+
+it.each([
+  ['a number and its digits', { port: 2302 }, { port: '2302' }, ['port']],
+  ['an absent member and one without a value', {}, { name: undefined }, []],
+  ['null and an empty object', { probe: null }, { probe: {} }, ['probe']],
+  ['lists in another order', { paths: ['a', 'b'] }, { paths: ['b', 'a'] }, ['paths']],
+  [
+    'members at any depth',
+    { process: { ports: { game: 1, query: 2 } }, old: 1 },
+    { process: { ports: { game: 1, query: 3 } }, new: 1 },
+    ['process.ports.query', 'old', 'new'],
+  ],
+  ['integers beyond what a number holds', { mask: 2n ** 63n }, { mask: 2n ** 63n + 1n }, ['mask']],
+])('compares %s', (_, before, after, paths) => {
+  expect(differingPaths(before, after)).toEqual(paths)
+})

@@ -1,0 +1,49 @@
+import { onScopeDispose } from 'vue'
+import { translate } from '../texts/texts'
+import type { TextKey } from '../texts/keys'
+
+/** What would be lost when its screen goes. */
+interface Edits {
+  areThere: () => boolean
+  question: TextKey
+}
+
+type Ask = (question: string) => Promise<boolean>
+
+const edits = new Set<Edits>()
+const runs = new Set<Promise<unknown>>()
+let ask: Ask = async () => true
+
+/**
+ * While `areThere` holds, the operator is asked before the tab, the screen or the window is left. Call it in `setup`.
+ */
+export function useLeaveGuard(
+  areThere: () => boolean,
+  question: TextKey = 'ServerSettings.messages.unsavedChangesWarning',
+) {
+  const entry = { areThere, question }
+  edits.add(entry)
+  onScopeDispose(() => edits.delete(entry))
+}
+
+/** Whether what is open may go; asks when edits would go with it. */
+export async function mayLeave(): Promise<boolean> {
+  const lost = [...edits].find(({ areThere }) => areThere())
+  return !lost || ask(translate(lost.question))
+}
+
+/** For work that goes on wherever the operator goes, but ends with the window: closing that asks until it is done. */
+export function holdWindow<Result>(work: Promise<Result>): Promise<Result> {
+  runs.add(work)
+  const end = () => runs.delete(work)
+  work.then(end, end)
+  return work
+}
+
+/** The page's root shows the question. For the window the browser asks, in its own words. */
+export function startLeaveGuard(showQuestion: Ask) {
+  ask = showQuestion
+  addEventListener('beforeunload', event => {
+    if (runs.size || [...edits].some(({ areThere }) => areThere())) event.preventDefault()
+  })
+}

@@ -1,0 +1,39 @@
+import { computed, ref, shallowRef, type Ref } from 'vue'
+import type { TextKey } from '../texts/keys'
+import { plainCopy } from '../values/exactNumbers'
+import { differingPaths } from './differences'
+import { useLeaveGuard } from './leaveGuard'
+
+/**
+ * A form's values: `saved` as the agent holds them, `draft` as the fields edit them. Whoever leaves while they differ
+ * is asked first.
+ *
+ *   const { draft, isUnsaved, isChanged, load, settle } = useDraft<Settings>()
+ */
+export function useDraft<Values extends object>(question?: TextKey) {
+  const saved = shallowRef<Values>()
+  const draft = ref() as Ref<Values | undefined>
+
+  const changes = computed(() => (saved.value && draft.value ? differingPaths(saved.value, draft.value) : []))
+  const isUnsaved = computed(() => changes.value.length > 0)
+  useLeaveGuard(() => isUnsaved.value, question)
+
+  return {
+    saved,
+    draft,
+    /** The dotted paths that differ. */
+    changes,
+    isUnsaved,
+    /** Whether the member at this dotted path was edited, or something in it. */
+    isChanged: (path: string) => changes.value.some(change => `${change}.`.startsWith(`${path}.`)),
+    /** Takes over what the agent holds, in place of all edits. */
+    load(values: Values) {
+      saved.value = plainCopy(values)
+      draft.value = plainCopy(values)
+    },
+    /** After a successful save: what was sent is saved now, and what was edited meanwhile still isn't. */
+    settle(sent: Values) {
+      saved.value = plainCopy(sent)
+    },
+  }
+}
