@@ -23,12 +23,17 @@ interface ListingOptions {
   form?: 'full' | 'bare' | 'wrapped'
 }
 
-/** The files below one server's folder, kept in memory. Paths use "/" here; both separators are understood. */
+/**
+ * The files below one server's folder, kept in memory. Paths use "/" here. As on a real host, only Windows understands
+ * the other separator too, and takes names that differ in case for one.
+ */
 export class FileTree {
   private entries = new Map<string, Entry>()
 
+  constructor(private readonly separator: '/' | '\\' = '/') {}
+
   write(path: string, content: string | Buffer, modified = new Date()) {
-    const name = plainPath(path)
+    const name = this.spell(path)
     if (name === '') throw new Error('A file needs a name')
     this.makeFolder(parentOf(name))
     this.entries.set(name, { bytes: Buffer.from(content), modified })
@@ -39,7 +44,7 @@ export class FileTree {
   }
 
   read(path: string): Buffer | undefined {
-    return this.entries.get(plainPath(path))?.bytes
+    return this.entries.get(this.spell(path))?.bytes
   }
 
   text(path: string): string | undefined {
@@ -47,7 +52,7 @@ export class FileTree {
   }
 
   has(path: string) {
-    const name = plainPath(path)
+    const name = this.spell(path)
     return name === '' || this.entries.has(name)
   }
 
@@ -56,7 +61,7 @@ export class FileTree {
   }
 
   makeFolder(path: string) {
-    const name = plainPath(path)
+    const name = this.spell(path)
     if (name === '' || this.entries.has(name)) return
     this.makeFolder(parentOf(name))
     this.entries.set(name, { modified: new Date() })
@@ -70,11 +75,12 @@ export class FileTree {
   }
 
   move(from: string, to: string): boolean {
-    const source = plainPath(from)
-    const target = plainPath(to)
+    const source = this.spell(from)
+    const wanted = plainPath(to, this.separator)
+    const target = [this.spell(parentOf(wanted)), wanted.split('/').at(-1)].filter(Boolean).join('/')
     if (!this.entries.has(source) || isWithin(target, source)) return source === target
     const moved = this.under(source).map(name => [name, this.entries.get(name)!] as const)
-    this.remove(source)
+    for (const [name] of moved) this.entries.delete(name)
     this.remove(target)
     this.makeFolder(parentOf(target))
     for (const [name, entry] of moved) this.entries.set(target + name.slice(source.length), entry)
@@ -91,14 +97,14 @@ export class FileTree {
   }
 
   copy(): FileTree {
-    const tree = new FileTree()
+    const tree = new FileTree(this.separator)
     tree.entries = new Map(this.entries)
     return tree
   }
 
   list(options: ListingOptions = {}): Listing {
-    const { separator = '/', form = 'full' } = options
-    const root = plainPath(options.root ?? '')
+    const { separator = this.separator, form = 'full' } = options
+    const root = this.spell(options.root ?? '')
     const spell = (path: string) => {
       const shown = root !== '' && form !== 'full' ? path.slice(path.lastIndexOf('/') + 1) : path
       return shown.replaceAll('/', separator)
@@ -116,15 +122,23 @@ export class FileTree {
     return root !== '' && form === 'wrapped' ? { [root.replaceAll('/', separator)]: listing } : listing
   }
 
+  /** The path as it is written already, if the host takes it for the same. */
+  private spell(path: string): string {
+    const name = plainPath(path, this.separator)
+    if (this.separator === '/' || name === '' || this.entries.has(name)) return name
+    const known = [...this.entries.keys()].find(entry => entry.toLowerCase() === name.toLowerCase())
+    return known ?? [this.spell(parentOf(name)), name.split('/').at(-1)].filter(Boolean).join('/')
+  }
+
   private under(path: string): string[] {
-    const name = plainPath(path)
+    const name = this.spell(path)
     return [...this.entries.keys()].filter(entry => isWithin(entry, name))
   }
 }
 
 /** One spelling for every path; throws for a path that leaves the folder. */
-export function plainPath(path: string): string {
-  const names = path.split(/[\\/]+/).filter(name => name !== '' && name !== '.')
+export function plainPath(path: string, separator: '/' | '\\'): string {
+  const names = path.split(separator === '/' ? /\/+/ : /[\\/]+/).filter(name => name !== '' && name !== '.')
   if (names.includes('..')) throw new Error(`The path leaves the server's folder: ${path}`)
   return names.join('/')
 }

@@ -39,7 +39,7 @@ export const fileActions: ActionsOf<FileActions> = {
     const { files } = agent.server(server)
     if (!files.isFolder(filepath)) throw noSuchFile(filepath)
     await agent.work()
-    const folder = plainPath(filepath)
+    const folder = plainPath(filepath, agent.host.separator)
     const packed = files
       .files(folder)
       .map(path => [path.slice(folder.length + 1), files.read(path)!] as const)
@@ -48,7 +48,7 @@ export const fileActions: ActionsOf<FileActions> = {
 
   async file_unzip({ server, filepath }, { agent }) {
     const { files } = agent.server(server)
-    const archive = plainPath(filepath)
+    const archive = plainPath(filepath, agent.host.separator)
     const unpacked = unpackZip(read(agent.server(server), archive))
     await agent.work()
     const folder = archive.slice(0, archive.lastIndexOf('/') + 1)

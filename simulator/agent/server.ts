@@ -64,7 +64,7 @@ interface Countdown {
 /** One game server of a simulated agent: its record, its files, and a life that goes on by itself. */
 export class SimulatedServer {
   record: ServerRecord & { id: string }
-  readonly files = new FileTree()
+  readonly files: FileTree
   gameConfig: Record<string, unknown>
   /** Oldest first. */
   readonly metrics: MetricsSample[] = []
@@ -98,6 +98,7 @@ export class SimulatedServer {
     readonly agent: SimulatedAgent,
     options: ServerOptions,
   ) {
+    this.files = new FileTree(agent.host.separator)
     this.console = options.console ?? { files: ['server_console.out'], lines: ['Still running'] }
     this.record = freshRecord(agent, options)
     this.a2s = this.record.a2s

@@ -25,3 +25,9 @@ it('reads lists, and what an agent tells about files', () => {
   expect(file).toMatchObject({ isFolder: false, facts })
   expect(folder).toMatchObject({ isFolder: true, entries: [{ path: 'b/file_size' }] })
 })
+
+it('a name may hold a backslash, but not on Windows', () => {
+  const filetree = { 'a\\b.txt': true }
+  expect(readListing({ filetree })[0]).toMatchObject({ name: 'a\\b.txt', path: 'a\\b.txt' })
+  expect(readListing({ filetree }, { separator: '\\' })[0]).toMatchObject({ name: 'b.txt' })
+})

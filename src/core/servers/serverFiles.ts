@@ -26,9 +26,11 @@ export type Separator = '/' | '\\'
 export const separatorOf = (agent: string): Separator =>
   getConnection(agent)?.systemInfo?.os?.family === 'windows' ? '\\' : '/'
 
-export const namesOf = (path: string) => path.split(/[\\/]+/).filter(name => name !== '')
+/** Windows understands both separators; on Linux a name may hold a backslash. */
+export const namesOf = (path: string, separator: Separator) =>
+  path.split(separator === '/' ? /\/+/ : /[\\/]+/).filter(name => name !== '')
 
-export const baseName = (path: string) => namesOf(path).at(-1) ?? ''
+export const baseName = (path: string, separator: Separator) => namesOf(path, separator).at(-1) ?? ''
 
 /**
  * Reads the answer to `server_filetree` for the folder `root`. Agents name what lies there by full paths or by bare
@@ -40,20 +42,20 @@ export function readListing(
 ): ListedEntry[] {
   const { filetree, files, tree } = (parameters ?? {}) as Record<string, unknown>
   const listing = filetree ?? files ?? tree
-  const folder = namesOf(root)
+  const folder = namesOf(root, separator)
   const [first, ...others] = membersOf(listing)
   const isWrapped =
     first &&
     !others.length &&
     folder.length > 0 &&
-    isSamePath(namesOf(first[0]), folder) &&
+    isSamePath(namesOf(first[0], separator), folder) &&
     isFolder(first[1])
   return readFolder(isWrapped ? first[1] : listing, folder, separator)
 }
 
 function readFolder(listing: unknown, folder: string[], separator: Separator): ListedEntry[] {
   return membersOf(listing).map(([key, value]) => {
-    const names = namesOf(key)
+    const names = namesOf(key, separator)
     const isFullPath = names.length > folder.length && isSamePath(names.slice(0, folder.length), folder)
     const path = isFullPath ? names : [...folder, ...names]
     const facts = factsOf(value)

@@ -8,7 +8,7 @@ export function findProfileFolder(launchParameters: string[], server: string): s
   const profile = profileParameter(launchParameters.map(parameter => parameter.trim()))
   if (profile === undefined) return undefined
 
-  const names = namesOf(withoutQuotes(profile))
+  const names = namesOf(withoutQuotes(profile), '\\') // games accept both separators everywhere
   const isServer = (name: string | undefined) => name?.toLowerCase() === server.toLowerCase()
   const deployed = names.findIndex(
     (name, place) => name.toLowerCase() === 'deployments' && isServer(names[place + 1]),

@@ -64,5 +64,6 @@ export async function listFolder(
 /** The path itself if the agent lists the file in `root`, else nothing. */
 export async function findListed(agent: string, server: string, path: string, root?: string) {
   const listed = await listFolder(agent, server, { root, levels: 1 })
-  return Array.isArray(listed) && listed.some(entry => entry.name === baseName(path)) ? path : undefined
+  const name = baseName(path, separatorOf(agent))
+  return Array.isArray(listed) && listed.some(entry => entry.name === name) ? path : undefined
 }

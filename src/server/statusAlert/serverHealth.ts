@@ -1,6 +1,6 @@
 import { askAgent } from '@/core/asking/askAgent'
 import type { ServerRecord } from '@/core/protocol/servers'
-import { readListing } from '@/core/servers/serverFiles'
+import { readListing, separatorOf } from '@/core/servers/serverFiles'
 import { translate } from '@/core/texts/texts'
 import { parseIso8601 } from '@/core/values/timestamps'
 
@@ -99,7 +99,7 @@ async function checkCrashDumps(agent: string, server: string): Promise<HealthIss
   const root = 'profiles'
   const reply = await askAgent(agent, 'server_filetree', { server, root, levels: 1 }, 15_000)
   if (reply.status !== 'ok') console.warn('Failed to check MDMP files:', reply.error)
-  const dumps = reply.status === 'ok' ? readListing(reply.parameters, { root }) : []
+  const dumps = reply.status === 'ok' ? readListing(reply.parameters, { root, separator: separatorOf(agent) }) : []
   const names = dumps
     .filter(({ name, isFolder }) => !isFolder && /\.mdmp$/i.test(name))
     .map(({ name }) => name)
