@@ -55,7 +55,7 @@ it.each([
 })
 
 it('names the crash dumps of a server', async () => {
-  const filetree = { 'profiles/crash.MDMP': 1, 'profiles\\old.mdmp': {}, 'profiles\\script.log': 1 }
+  const filetree = { 'profiles/crash.MDMP': 1, 'profiles/old.mdmp': {}, 'profiles/script.log': 1 }
   answers.server_filetree = { status: 'ok', parameters: { filetree } }
   const [issue] = await check(upFor(0))
   expect(issue?.details).toBe('1 crash dump file(s) found in profiles directory: crash.MDMP')

@@ -99,7 +99,8 @@ async function checkCrashDumps(agent: string, server: string): Promise<HealthIss
   const root = 'profiles'
   const reply = await askAgent(agent, 'server_filetree', { server, root, levels: 1 }, 15_000)
   if (reply.status !== 'ok') console.warn('Failed to check MDMP files:', reply.error)
-  const dumps = reply.status === 'ok' ? readListing(reply.parameters, { root, separator: separatorOf(agent) }) : []
+  const dumps =
+    reply.status === 'ok' ? readListing(reply.parameters, { root, separator: separatorOf(agent) }) : []
   const names = dumps
     .filter(({ name, isFolder }) => !isFolder && /\.mdmp$/i.test(name))
     .map(({ name }) => name)
