@@ -64,6 +64,7 @@ it('writes only what changed, with the outcome of writing and reading everything
   const text = `<types><!-- a -->${names.join('\n')}</types>`
   const file = new EconomyFile(typesFile, text)
   let whole = text
+  file.prepare(10)
 
   const edits: ((entries: readonly { id: number; item: EconomyType }[]) => Edit<EconomyType>)[] = [
     entries => ({ change: new Map([[entries[3]!.id, { ...entries[3]!.item, nominal: 2.5 }]]) }),

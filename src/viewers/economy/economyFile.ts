@@ -42,8 +42,11 @@ export class EconomyFile<Item extends { name: string }> {
   private readonly document: XmlDocument
   private readonly elements = new Map<number, XmlElement>()
   private readonly printed = new Map<XmlNode, string>()
-  /** What a value such as 2.5 pieces reads back as is written only with the next change. */
-  private unsettled: number[] | undefined
+  /**
+   * Entries whose element doesn't say yet what their record says: all of them at first, and after a change those that
+   * it changed, since 2.5 pieces read back as 2.
+   */
+  private readonly unsettled: Set<number>
   private nextId = 0
 
   constructor(
@@ -53,13 +56,23 @@ export class EconomyFile<Item extends { name: string }> {
     const root = newElement(kind.root)
     this.document = text.trim() ? parseXml(text) : { nodes: [root], root }
     this.entries = childrenOf(this.document.root, kind.tag).map(element => this.enter(element))
+    this.unsettled = new Set(this.elements.keys())
+  }
+
+  /** Does a part of what the first change would have to do; answers whether more is left. */
+  prepare(count: number): boolean {
+    for (const { id, item } of this.entries) {
+      if (count <= 0) break
+      if (!this.unsettled.delete(id)) continue
+      this.printChild(this.write(id, item))
+      count--
+    }
+    return this.unsettled.size > 0
   }
 
   /** Answers the file's new text. */
   edit({ change = new Map(), add = [], remove = new Set() }: Edit<Item>): string {
     const { root } = this.document
-    const isFirst = !this.unsettled
-    const changed = new Map(change)
 
     if (remove.size) {
       const gone = new Set<XmlNode>([...remove].map(id => this.elements.get(id)!))
@@ -75,12 +88,14 @@ export class EconomyFile<Item extends { name: string }> {
     })
 
     const stays = this.entries.filter(({ id }) => !remove.has(id))
-    const wanted = isFirst ? undefined : new Set([...this.unsettled!, ...changed.keys()])
-    const written = stays.map(entry =>
-      !wanted || wanted.has(entry.id) ? this.write(entry, changed.get(entry.id) ?? entry.item) : entry,
-    )
+    const written = stays.map(entry => {
+      const { id, item } = entry
+      if (!this.unsettled.has(id) && !change.has(id)) return entry
+      return { id, item: this.kind.read(this.write(id, change.get(id) ?? item)) }
+    })
     this.entries = [...written, ...added]
-    this.unsettled = [...changed.keys(), ...added.map(({ id }) => id)].filter(id => this.elements.has(id))
+    this.unsettled.clear()
+    for (const id of [...change.keys(), ...added.map(({ id }) => id)]) this.unsettled.add(id)
     return this.print()
   }
 
@@ -90,12 +105,12 @@ export class EconomyFile<Item extends { name: string }> {
     return { id, item: this.kind.read(element) }
   }
 
-  private write({ id }: Entry<Item>, item: Item): Entry<Item> {
+  private write(id: number, item: Item): XmlElement {
     const element = this.elements.get(id)!
     if (item.name !== (element.attributes.get('name') ?? '')) element.attributes.set('name', item.name)
     this.kind.write(element, item, false)
     this.printed.delete(element)
-    return { id, item: this.kind.read(element) }
+    return element
   }
 
   private print(): string {

@@ -1,5 +1,7 @@
-import { ref, shallowRef, watch } from 'vue'
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { EconomyFile, type Edit, type EconomyKind, type Entry } from './economyFile'
+
+const PREPARED_AT_ONCE = 100
 
 /**
  * The entries of a file's text, and changes to them that `update` hands on as the new text. Whoever holds the text may
@@ -22,10 +24,19 @@ export function useEconomyFile<Item extends { name: string }>(
       file = new EconomyFile(kind, text)
       entries.value = file.entries
       parseError.value = ''
+      prepareWhenIdle()
     } catch (cause) {
       parseError.value = (cause as Error).message
     }
   }
+  // So that the first change of a large file is as quick as the others.
+  let idle = 0
+  function prepareWhenIdle() {
+    cancelIdleCallback(idle)
+    idle = requestIdleCallback(() => file?.prepare(PREPARED_AT_ONCE) && prepareWhenIdle())
+  }
+  onScopeDispose(() => cancelIdleCallback(idle))
+
   watch(contents, read, { immediate: true })
 
   function edit(change: Edit<Item>) {

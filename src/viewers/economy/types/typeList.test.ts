@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { newTypeDefaults, type EconomyType } from './economyType'
-import { filterTypes, sortTypes, type SortKey } from './typeList'
+import { assignLines, filterTypes, sortTypes, type SortKey } from './typeList'
 
 const types = (
   [
@@ -27,3 +27,13 @@ it.each<[SortKey, boolean, number[]]>([
 ])('by %s, descending %s, the order is %j', (key, descending, ids) =>
   expect(idsOf(sortTypes(types, key, descending))).toEqual(ids),
 )
+
+it('leaves an entry its table line while others come and go', () => {
+  const before = assignLines([7, 8, 9])
+  expect([...assignLines([1, 9, 2, 3], before)]).toEqual([
+    [1, 0],
+    [9, 2],
+    [2, 1],
+    [3, 3],
+  ])
+})

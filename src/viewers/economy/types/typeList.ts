@@ -66,3 +66,17 @@ export function sortTypes(types: readonly Entry<EconomyType>[], key: SortKey, de
     .sort((one, other) => (one.value < other.value ? -direction : one.value > other.value ? direction : 0))
     .map(({ entry }) => entry)
 }
+
+/**
+ * Which table line shows which entry. An entry keeps its line, and with it the focus, for as long as it shows; others
+ * take over the lines that became free, which costs far less than new ones.
+ */
+export function assignLines(ids: readonly number[], before: ReadonlyMap<number, number> = new Map()) {
+  const taken = new Set(ids.flatMap(id => before.get(id) ?? []))
+  let next = 0
+  const free = () => {
+    while (taken.has(next)) next++
+    return next++
+  }
+  return new Map(ids.map(id => [id, before.get(id) ?? free()]))
+}
