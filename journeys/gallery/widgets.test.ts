@@ -222,6 +222,25 @@ test('a slice of the ring hides and comes back by its legend', async () => {
   await expect.poll(() => free.getAttribute('aria-pressed')).toBe('true')
 })
 
+test('a catalogue of 50,000 finds by name and id, and collects each entry once', async () => {
+  await button('Add Workshop Mod').click()
+  const catalogue = dialog('Mod Management')
+  const search = catalogue.getByRole('searchbox', { name: 'Search for mods...' })
+  await search.fill('winter pack 49')
+  await catalogue.getByText('277 / 50,000 entries').waitFor()
+  await search.fill('2500000007')
+  await catalogue.getByText('1 / 50,000 entries').waitFor()
+  await catalogue.getByRole('button', { name: 'Add' }).dblclick()
+  expect(await catalogue.getByText('pending').count()).toBe(1)
+
+  await catalogue.getByRole('button', { name: 'Close' }).click()
+  await button('Add Workshop Mod').click()
+  expect(await search.inputValue()).toBe('2500000007')
+  await catalogue.getByRole('button', { name: 'Download and add mods' }).click()
+  await catalogue.getByText('50 MB / 200 MB').waitFor()
+  expect(await catalogue.getByRole('button', { name: 'Add' }).count()).toBe(0)
+})
+
 test('bytes are saved as a file', async () => {
   const [download] = await Promise.all([page.waitForEvent('download'), button('Save two bytes').click()])
   expect(download.suggestedFilename()).toBe('download')

@@ -18,6 +18,9 @@ export const outsideAddresses = {
   contentOrigin: '',
   /** A GeoJSON file for the globe. */
   countryBorders: 'https://content.torvex.example/maps/countries.geojson',
+  /** Where the mods of games have their pages. */
+  steamWorkshop: 'https://steamcommunity.com',
+  armaWorkshop: 'https://reforger.armaplatform.com',
   /** Says how a DayZ server looks from the outside. */
   dayzServerList: 'https://servers.torvex.example',
   ...globalThis.outsideAddressOverrides,
