@@ -1,6 +1,12 @@
 import { afterEach, expect, it } from 'vitest'
-import { dropConnection, linkManagerStore, newConnection, storeConnection } from '@/core/connections/registry'
-import { hasAnyPermission, hasPermission, hasPermissions, serverInScope } from './permissions'
+import {
+  dropConnection,
+  getConnection,
+  linkManagerStore,
+  newConnection,
+  storeConnection,
+} from '@/core/connections/registry'
+import { hasAnyPermission, hasPermission, hasPermissions, questionsIn } from './permissions'
 import { isAgentVersionAtLeast } from './versions'
 
 afterEach(() => {
@@ -34,12 +40,20 @@ it('combines keys', () => {
   expect([['c', 'b'], ['*'], []].map(keys => ask(hasAnyPermission, keys))).toEqual([true, false, false])
 })
 
-it('asks about the server in view unless another one is named', () => {
-  expect([serverInScope('', { id: '5' }), serverInScope('7', { id: '5' }), serverInScope()]).toEqual([
-    '5',
-    '7',
-    null,
-  ])
+it('asks about the agent and server of the screen, whichever agent is current, unless others are named', () => {
+  const systemInfo = (version: string) => ({ agent: { version } })
+  storeConnection(newConnection({ name: 'Alpha', server_permissions: { 5: ['a'], 6: ['b'] } }))
+  storeConnection(newConnection({ name: 'Beta', permissions: ['c'] }))
+  getConnection('Alpha')!.systemInfo = systemInfo('1.1.40')
+  getConnection('Beta')!.systemInfo = systemInfo('1.1.5')
+  linkManagerStore({ agent: 'Beta' })
+
+  const { hasPermission, agentIsAtLeast } = questionsIn({ agent: 'Alpha', server: 5 })
+  const asked = [hasPermission('a'), hasPermission('a', 6), hasPermission('b', 6), hasPermission('c')]
+  expect(asked).toEqual([true, false, true, false])
+  expect([hasPermission('a', null, 'Beta'), hasPermission('c', null, 'Beta')]).toEqual([false, true])
+  expect([agentIsAtLeast('1.1.40'), agentIsAtLeast('1.1.40', 'Beta')]).toEqual([true, false])
+  dropConnection('Beta')
 })
 
 it.each([

@@ -1,6 +1,7 @@
 import { inject, type InjectionKey } from 'vue'
 import { resolveConnection } from '@/core/connections/registry'
 import type { ServerId } from '@/core/protocol/servers'
+import { isAgentVersionAtLeast } from './versions'
 
 type Server = ServerId | null
 type Agent = string | null
@@ -32,24 +33,33 @@ export const hasAnyPermission = (permissionKeys: readonly string[], serverId?: S
 export const usesServerPermissionMap = (agent?: Agent) =>
   Object.keys(resolveConnection(agent)?.server_permissions ?? {}).length > 0
 
-/** The view of one server provides it: what is asked inside concerns that server, unless another one is named. */
-export interface ServerPermissionScope {
-  id?: Server
+/** Whether an agent, by default the current one, has at least this version. One that hasn't told its own hasn't. */
+export const agentIsAtLeast = (minimum: string, agent?: Agent) =>
+  isAgentVersionAtLeast(resolveConnection(agent)?.systemInfo?.agent?.version, minimum)
+
+/** What a screen is about. All that is asked inside concerns it, unless another server or agent is named. */
+export interface ScreenScope {
+  agent?: string
+  server?: ServerId
 }
-export const serverPermissionScope = 'serverPermissionScope' as unknown as InjectionKey<ServerPermissionScope>
+export const screenScope = 'screenScope' as unknown as InjectionKey<ScreenScope>
 
-export const serverInScope = (serverId?: Server, scope?: ServerPermissionScope | null): Server =>
-  serverId || scope?.id || null
-
-/** The same three questions, asked from inside a component. Call it in `setup`. */
-export function usePermissions() {
-  const scope = inject(serverPermissionScope, null)
+/** The questions above, asked by a component about its own screen. */
+export const questionsIn = (scope: ScreenScope) => {
+  const about = (server?: Server, agent?: Agent) => {
+    const isElsewhere = !!agent && agent !== scope.agent
+    return [server || (isElsewhere ? null : (scope.server ?? null)), agent || scope.agent] as const
+  }
   return {
-    hasPermission: (permissionKey: string, serverId?: Server, agent?: Agent) =>
-      hasPermission(permissionKey, serverInScope(serverId, scope), agent),
-    hasPermissions: (permissionKeys: readonly string[], serverId?: Server, agent?: Agent) =>
-      hasPermissions(permissionKeys, serverInScope(serverId, scope), agent),
-    hasAnyPermission: (permissionKeys: readonly string[], serverId?: Server, agent?: Agent) =>
-      hasAnyPermission(permissionKeys, serverInScope(serverId, scope), agent),
+    hasPermission: (permissionKey: string, server?: Server, agent?: Agent) =>
+      hasPermission(permissionKey, ...about(server, agent)),
+    hasPermissions: (permissionKeys: readonly string[], server?: Server, agent?: Agent) =>
+      hasPermissions(permissionKeys, ...about(server, agent)),
+    hasAnyPermission: (permissionKeys: readonly string[], server?: Server, agent?: Agent) =>
+      hasAnyPermission(permissionKeys, ...about(server, agent)),
+    agentIsAtLeast: (minimum: string, agent?: Agent) => agentIsAtLeast(minimum, agent || scope.agent),
   }
 }
+
+/** The rights on the component's own screen, and the version test of its agent. Call it in `setup`. */
+export const usePermissions = () => questionsIn(inject(screenScope, {}))

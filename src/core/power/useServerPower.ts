@@ -1,6 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { isAgentVersionAtLeast } from '../access/versions'
-import { getConnection } from '../connections/registry'
+import { agentIsAtLeast } from '../access/permissions'
 import type { LiveServer } from '../servers/liveServers'
 import { getServerDisplayName } from '../servers/serverNames'
 import { isStopping } from '../servers/serverStates'
@@ -57,9 +56,7 @@ export function useServerPower(live: LiveServer, may: (permission: string) => bo
       activity: activity.value,
       secondsLeft: action.value?.countdown ?? (othersSecondsLeft.value || null),
       isGoingDown: isSeenGoingDown || isJustAsked,
-      canCancel:
-        isCancellable &&
-        isAgentVersionAtLeast(getConnection(agent)?.systemInfo?.agent?.version, CANCEL_SINCE),
+      canCancel: isCancellable && agentIsAtLeast(CANCEL_SINCE, agent),
       isUpdateShutdown: isForUpdate.value,
       isAwaitingRestart: isAwaitingRestart(record),
       isKilling: actions.isKilling(agent, server),

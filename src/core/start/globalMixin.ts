@@ -1,29 +1,28 @@
 import type { ComponentOptions } from 'vue'
-import {
-  hasAnyPermission,
-  hasPermission,
-  hasPermissions,
-  serverInScope,
-  type ServerPermissionScope,
-} from '../access/permissions'
+import { questionsIn, type ScreenScope } from '../access/permissions'
 import { mapTitleIcon, mapTitleModEcosystem, mapTitleName } from '../titles/titles'
 
-interface InServerView {
-  _serverPermissionScope: ServerPermissionScope | null
+type Questions = ReturnType<typeof questionsIn>
+
+interface OnScreen {
+  _screenScope: ScreenScope
 }
 
-/** What every template may ask: permissions, by default for the server of the enclosing view, and titles. */
+/** What every template may ask: the rights on its own screen, the version of its agent, and titles. */
 export const globalMixin: ComponentOptions = {
-  inject: { _serverPermissionScope: { from: 'serverPermissionScope', default: null } },
+  inject: { _screenScope: { from: 'screenScope', default: {} } },
   methods: {
-    hasPermission(this: InServerView, key: string, server?: string, agent?: string) {
-      return hasPermission(key, serverInScope(server, this._serverPermissionScope), agent)
+    hasPermission(this: OnScreen, ...question: Parameters<Questions['hasPermission']>) {
+      return questionsIn(this._screenScope).hasPermission(...question)
     },
-    hasPermissions(this: InServerView, keys: string[], server?: string, agent?: string) {
-      return hasPermissions(keys, serverInScope(server, this._serverPermissionScope), agent)
+    hasPermissions(this: OnScreen, ...question: Parameters<Questions['hasPermissions']>) {
+      return questionsIn(this._screenScope).hasPermissions(...question)
     },
-    hasAnyPermission(this: InServerView, keys: string[], server?: string, agent?: string) {
-      return hasAnyPermission(keys, serverInScope(server, this._serverPermissionScope), agent)
+    hasAnyPermission(this: OnScreen, ...question: Parameters<Questions['hasAnyPermission']>) {
+      return questionsIn(this._screenScope).hasAnyPermission(...question)
+    },
+    agentIsAtLeast(this: OnScreen, ...question: Parameters<Questions['agentIsAtLeast']>) {
+      return questionsIn(this._screenScope).agentIsAtLeast(...question)
     },
     mapTitleName,
     mapTitleIcon,
@@ -32,10 +31,7 @@ export const globalMixin: ComponentOptions = {
 }
 
 declare module 'vue' {
-  interface ComponentCustomProperties {
-    hasPermission(key: string, server?: string, agent?: string): boolean
-    hasPermissions(keys: string[], server?: string, agent?: string): boolean
-    hasAnyPermission(keys: string[], server?: string, agent?: string): boolean
+  interface ComponentCustomProperties extends Questions {
     mapTitleName: typeof mapTitleName
     mapTitleIcon: typeof mapTitleIcon
     mapTitleModEcosystem: typeof mapTitleModEcosystem

@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { defineStore } from 'pinia'
-import { isAgentVersionAtLeast } from '../access/versions'
+import { agentIsAtLeast } from '../access/permissions'
 import { askAgent } from '../asking/askAgent'
 import { getConnection } from '../connections/registry'
 import { notify } from '../notifications/notificationService'
@@ -67,8 +67,7 @@ const isNamed = (agent?: string, serverId?: ServerId | null) =>
 
 const actionTargetKey = (...[agent, serverId]: Server) => `${agent}\0${serverId}`
 
-const supportsNativeRestart = (agent: string) =>
-  isAgentVersionAtLeast(getConnection(agent)?.systemInfo?.agent?.version, NATIVE_RESTART_SINCE)
+const supportsNativeRestart = (agent: string) => agentIsAtLeast(NATIVE_RESTART_SINCE, agent)
 
 /** Browser mode lets go of an agent for another one. It tells nothing more until the operator opens it again. */
 const isLetGo = (agent: string) => getConnection(agent)?.availability === 'available'

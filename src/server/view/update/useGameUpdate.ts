@@ -1,9 +1,7 @@
 import { computed, ref, watch, type Ref } from 'vue'
-import { hasPermission } from '@/core/access/permissions'
-import { isAgentVersionAtLeast } from '@/core/access/versions'
+import { agentIsAtLeast, hasPermission } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
-import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ServerRecord } from '@/core/protocol/servers'
@@ -25,9 +23,7 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
   const { busy, run } = useBusy<'updating'>()
   const ask = useLatest()
 
-  const isSupported = () =>
-    isAgentVersionAtLeast(getConnection(agent)?.systemInfo?.agent?.version, '1.1.56') &&
-    hasPermission('server.update', server, agent)
+  const isSupported = () => agentIsAtLeast('1.1.56', agent) && hasPermission('server.update', server, agent)
   const canUpdate = computed(
     () => isSupported() && isAvailable.value && OFFLINE.includes(record.value.state ?? ''),
   )
