@@ -143,7 +143,7 @@ export class SimulatedAgent extends Tricks {
 
   /** The host is gone from the network until `comeBack`; its state stays. */
   async goAway() {
-    this.hangUp()
+    for (const client of this.sockets.clients) client.terminate() // live streams too
     this.web.closeAllConnections()
     await new Promise(done => this.web.close(done))
   }
@@ -172,6 +172,11 @@ export class SimulatedAgent extends Tricks {
   /** Sends a message that nobody asked for to every session. */
   push(message: { action: string } & Record<string, unknown>) {
     for (const session of this.sessions) session.send(message)
+  }
+
+  /** Sends what is no message at all. */
+  babble(text: string) {
+    for (const client of this.sockets.clients) client.send(text)
   }
 
   /** Sends an event of a server to the sessions that subscribed to it. */

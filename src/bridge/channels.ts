@@ -12,6 +12,10 @@ export interface Requests {
   ipdata: (ip: string) => IpData | false
   /** True when something answers at this HTTPS address, but no connection to trust comes about. */
   'is-distrusted': (url: string) => boolean
+  /** Both keys of an agent that shows another one than before, for the operator to compare. */
+  'find-renewed-key': (url: string) => RenewedKey | null
+  /** From now on the agent is known by this key. */
+  'trust-agent-key': (url: string, shownKey: string) => void
   /** Rejects when the list exists but can't be read now; then it must not be written either. */
   'connections:read': () => StoredConnection[]
   'connections:write': (connections: StoredConnection[]) => void
@@ -95,6 +99,12 @@ export interface HostInfo {
 interface ResolvedAddress {
   address: string
   family: number
+}
+
+/** SHA-256 hashes of public keys, in Base64. */
+export interface RenewedKey {
+  known: string
+  shown: string
 }
 
 export interface IpData {

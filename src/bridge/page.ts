@@ -138,6 +138,9 @@ function createDesktopApi(ipc: HostIpc) {
     enableDevFunctions: () => ipc.send('enable_dev_functions'),
     dnsLookup: (hostName: string) => ipc.invoke('dns-lookup', hostName),
     isDistrusted: (url: string) => ipc.invoke('is-distrusted', url),
+    findRenewedKey: (url: string) => ipc.invoke('find-renewed-key', url),
+    trustAgentKey: (...args: Parameters<Requests['trust-agent-key']>) =>
+      ipc.invoke('trust-agent-key', ...args),
     startOAuthFlow: () => ipc.invoke('oauth/start-flow'),
     getOAuthUserInfo: () => ipc.invoke('oauth/get-user-info'),
     oauthLogout: () => ipc.invoke('oauth/logout'),

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { isIP } from 'node:net'
 import { connect, type TLSSocket } from 'node:tls'
+import type { RenewedKey } from '@/bridge/channels'
 import { createQueue, readStored, replaceFile } from './files'
 
 const CONNECT_TIMEOUT_MS = 10_000
@@ -29,28 +30,35 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
 
   const readKeys = async () => (await readStored(path, isKeys, '[Certificates]')) ?? {}
 
-  /** True when the key is the known one, or the first. */
-  async function isKnownKey(address: string, key: string) {
+  const writeKeys = (keys: Record<string, string>) => replaceFile(path, JSON.stringify(keys, null, 2))
+
+  /** Keeps the first key of an address. Answers both keys when the agent now shows another one. */
+  async function compareKey(address: string, key: string): Promise<RenewedKey | undefined> {
     const keys = await readKeys()
-    if (keys[address] === undefined)
-      await replaceFile(path, JSON.stringify({ ...keys, [address]: key }, null, 2))
-    else if (keys[address] !== key) {
-      console.warn(
-        `[Certificates] ${address} shows another key than before, so nothing connects to it. ` +
-          'If its certificate was renewed, accept the new key: remove the agent from the list and add it again.',
-      )
-      return false
-    }
-    return true
+    const known = keys[address]
+    if (known === undefined) await writeKeys({ ...keys, [address]: key })
+    return known === undefined || known === key ? undefined : { known, shown: key }
+  }
+
+  /** The hash of the key in a certificate that names the agents' authority. */
+  function readAgentKey(socket: TLSSocket) {
+    const { issuer, pubkey } = socket.getPeerCertificate()
+    // Several organisations would make a list of it.
+    if (!pubkey || issuer?.O !== authority.organisation) return undefined
+    return createHash('sha256').update(pubkey).digest('base64')
   }
 
   async function isAgent(address: string, socket: TLSSocket) {
     if (authority.certificates) return socket.authorized
-    const { issuer, pubkey } = socket.getPeerCertificate()
-    // Several organisations would make a list of it.
-    if (!pubkey || issuer?.O !== authority.organisation) return false
-    const key = createHash('sha256').update(pubkey).digest('base64')
-    return enqueue(() => isKnownKey(address, key))
+    const key = readAgentKey(socket)
+    if (!key) return false
+    const renewed = await enqueue(() => compareKey(address, key))
+    if (renewed)
+      console.warn(
+        `[Certificates] ${address} shows another key than before, so nothing connects to it. ` +
+          'If its certificate was renewed, trust the new key in the list of agents.',
+      )
+    return !renewed
   }
 
   /**
@@ -84,14 +92,26 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
       }
     },
 
+    /** The known and the shown key of an agent whose certificate was exchanged; nothing for any other. */
+    async findRenewedKey(url: string): Promise<RenewedKey | null> {
+      if (authority.certificates || isOutsideService(toAddress(url))) return null
+      const socket = await openConnection(url).catch(() => undefined)
+      const key = socket && readAgentKey(socket)
+      socket?.destroy()
+      return (key && (await enqueue(() => compareKey(toAddress(url), key)))) || null
+    },
+
+    /** From now on the agent is known by the key that the operator has seen. */
+    trustKey: (url: string, key: string) =>
+      enqueue(async () => writeKeys({ ...(await readKeys()), [toAddress(url)]: key })),
+
     /** Forgets the keys of addresses that no saved agent uses any more. */
     keepOnly: (agentUrls: string[]) =>
       enqueue(async () => {
         const used = new Set(agentUrls.filter(url => URL.canParse(url)).map(toAddress))
         const keys = Object.entries(await readKeys())
         const kept = keys.filter(([address]) => used.has(address))
-        if (kept.length < keys.length)
-          await replaceFile(path, JSON.stringify(Object.fromEntries(kept), null, 2))
+        if (kept.length < keys.length) await writeKeys(Object.fromEntries(kept))
       }).catch(cause => console.warn('[Certificates] Unused keys stay:', cause)),
   }
 }

@@ -131,6 +131,8 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
       await certificates.keepOnly(connections.map(connection => connection.url))
     },
     'is-distrusted': (_from, url) => certificates.isDistrusted(url),
+    'find-renewed-key': (_from, url) => certificates.findRenewedKey(url),
+    'trust-agent-key': (_from, url, key) => certificates.trustKey(url, key),
     'open-file-viewer': (_from, payload) => openFileViewer(shell, payload),
     enable_dev_functions: () => mainWindow.enableDevFunctions(),
   })

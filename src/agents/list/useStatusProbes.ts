@@ -1,11 +1,8 @@
 import { probeAgentStatus } from '@/core/connections/probes'
-import { websocketStore, type AgentConnection, type ReachabilityReason } from '@/core/connections/registry'
+import { websocketStore, type AgentConnection } from '@/core/connections/registry'
 import { usePolling } from '@/core/asking/usePolling'
 
 const STATUS_EVERY_MS = 5_000
-
-/** What a reachable agent disproves. That it refused a sign-in stands. */
-const DISPROVED: (ReachabilityReason | undefined)[] = ['timeout', 'network', 'tls', 'not_agent']
 
 /** Keeps looking whether the agents can be reached. How available they are, the connections know themselves. */
 export function useStatusProbes() {
@@ -16,8 +13,8 @@ async function probeStatus(connection: AgentConnection) {
   const { ok, reason, payload } = await probeAgentStatus(connection.statusURL)
   if (ok) {
     connection.agentStatus = payload
-    if (!connection.authProbeFailed && DISPROVED.includes(connection.reachabilityReason))
-      connection.reachabilityReason = undefined
+    // That it refused a sign-in stands.
+    if (!connection.isConnected) connection.reachabilityReason = connection.signInFailure
   } else if (!connection.isConnected) {
     connection.reachabilityReason = reason
   }

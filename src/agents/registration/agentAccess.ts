@@ -1,5 +1,6 @@
-import { classifyHost, parseAgentUrl, statusUrlOf } from '@/core/connections/addresses'
+import { classifyHost, parseAgentUrl, statusUrlOf, withoutBrackets } from '@/core/connections/addresses'
 import { probeAgentCredentials, probeAgentStatus } from '@/core/connections/probes'
+import { websocketStore } from '@/core/connections/registry'
 import type { TextKey } from '@/core/texts/keys'
 
 /** What the operator says about reaching an agent and signing in to it. */
@@ -12,14 +13,22 @@ export interface AgentAccess {
 
 export type AccessFault = 'connection' | 'authentication'
 
-type AccessTest = { url: string } | { fault: AccessFault; text: TextKey }
+interface FailedTest {
+  fault: AccessFault
+  text: TextKey
+}
 
-const unreachable: AccessTest = { fault: 'connection', text: 'agents.setup.errors.agent_unreachable' }
+type AccessTest = { url: string } | FailedTest
 
-/** Finds the agent and asks it for the credentials, so that only what works is saved. */
-export async function testAccess(access: AgentAccess): Promise<AccessTest> {
-  const found = await findAgent(access)
-  if (!found) return unreachable
+const unreachable: FailedTest = { fault: 'connection', text: 'agents.setup.errors.agent_unreachable' }
+
+/**
+ * Finds the agent and asks it for the credentials, so that only what works is saved. An agent that is known to encrypt
+ * is never asked in the clear.
+ */
+export async function testAccess(access: AgentAccess, isKnownToEncrypt: boolean): Promise<AccessTest> {
+  const found = await findAgent(access, isKnownToEncrypt ? ['wss'] : ['wss', 'ws'])
+  if ('fault' in found) return found
 
   const { ok, reason } = await probeAgentCredentials(found.statusURL, access.username, access.password)
   if (ok) return { url: found.url }
@@ -37,16 +46,31 @@ export const hostIn = (text: string) =>
     .replace(/^\w+:\/\/([^/?#]+).*$/, '$1')
     .replace(/^([^:]+|\[.*\]):\d+$/, '$1')
 
-/** Agents answer plainly or with TLS; nobody has to know which. */
-async function findAgent({ host, port }: AgentAccess) {
+/** Agents answer with TLS or plainly; nobody has to know which. Whoever could fake a plain answer mustn't come first. */
+async function findAgent(
+  { host, port }: AgentAccess,
+  schemes: string[],
+): Promise<{ url: string; statusURL: string } | FailedTest> {
   const name = hostIn(host)
   const authority = `${classifyHost(name) === 'ipv6' && !name.startsWith('[') ? `[${name}]` : name}:${port}`
-  for (const scheme of ['ws', 'wss']) {
+  for (const scheme of schemes) {
     const url = `${scheme}://${authority}/ws`
     const address = parseAgentUrl(url)
-    if (!address.valid) return undefined
+    if (!address.valid) return unreachable
     const statusURL = statusUrlOf(address)
-    if ((await probeAgentStatus(statusURL)).ok) return { url, statusURL }
+    const { ok, reason } = await probeAgentStatus(statusURL)
+    if (ok) return { url, statusURL }
+    if (reason === 'key_changed') return { fault: 'connection', text: 'agents.reachability.key_changed' }
   }
-  return undefined
+  return unreachable
+}
+
+/** True when any saved agent at this address, or the one that is being changed, is reached with TLS. */
+export function isKnownToEncrypt({ host, port }: AgentAccess, label?: string): boolean {
+  return [...websocketStore.connections.values()].some(({ name, connectionString }) => {
+    const address = parseAgentUrl(connectionString)
+    if (!address.valid || address.scheme !== 'wss') return false
+    const isSamePlace = withoutBrackets(address.host) === withoutBrackets(hostIn(host).toLowerCase())
+    return name === label || (isSamePlace && address.port === Number(port))
+  })
 }

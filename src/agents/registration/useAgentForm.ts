@@ -5,10 +5,10 @@ import { notify } from '@/core/notifications/notificationService'
 import { useI18n } from '@/core/texts/texts'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
-import { testAccess, type AccessFault, type AgentAccess } from './agentAccess'
+import { isKnownToEncrypt, testAccess, type AccessFault, type AgentAccess } from './agentAccess'
 
 /** What the forms of a new and of a changed agent share: their fields and the way from a press to the saved agent. */
-export function useAgentForm() {
+export function useAgentForm(label?: string) {
   const { t } = useI18n()
   const router = useRouter()
   const { busy, run } = useBusy()
@@ -26,7 +26,7 @@ export function useAgentForm() {
   /** Saves the agent with its tested address, then returns to the agent list. `save` answers what to tell. */
   const submit = (save: (url: string) => Promise<string>) =>
     run('processing', async () => {
-      const test = await testAccess(form.value)
+      const test = await testAccess(form.value, isKnownToEncrypt(form.value, label))
       if ('fault' in test) {
         fault.value = test.fault
         fail(t(test.text))

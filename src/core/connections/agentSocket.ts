@@ -4,12 +4,16 @@ import type { AgentReply } from '@/core/protocol/envelope'
 import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
 import { buildAgentSocketUrl, findSocketAddress } from './addresses'
 import { healthOf, signIn, systemInfoOf } from './handshake'
-import { probeAgentStatus } from './probes'
-import { getConnection, websocketStore, type AgentConnection } from './registry'
-import { answerRequest } from './requests'
+import { probeAgentCredentials, probeAgentStatus } from './probes'
+import { getConnection, websocketStore, type AgentConnection, type ReachabilityReason } from './registry'
+import { answerRequest, endRequests } from './requests'
+import { takeSavedAccess } from './savedAccess'
 import { canSignInWith } from './signInFault'
 import { forgetRefusedSignIns, noteRefusedSignIn, signInDelayMs } from './signInPatience'
 import { wsBus, type EventBus } from './wsBus'
+
+/** A browser itself waits for minutes until a socket opens. */
+const OPENING_TIMEOUT_MS = 15_000
 
 export const findAgentSocket = (url: string) => findSocketAddress(buildAgentSocketUrl(url))
 
@@ -28,27 +32,37 @@ export function wireAgentSocket(socket: WebSocket, record: AgentConnection, bus:
   const agentLabel = record.name
   const isCurrent = () => record.websocket === socket && getConnection(agentLabel) === record
   let hasOpened = false
+  let isReadable = true
 
-  record.websocket?.close() // two attempts may meet, such as the operator's and the one after a lost connection
+  const former = record.websocket // two attempts may meet, such as the operator's and the one after a lost connection
   record.websocket = socket
   record.isConnecting = true
   record.isConnected = false
   record.isAuthenticated = false
+  former?.close()
+  endRequests(former)
+
+  const opening = setTimeout(() => isCurrent() && loseSocket(record, 'unanswered', bus), OPENING_TIMEOUT_MS)
 
   socket.addEventListener('open', () => {
+    clearTimeout(opening)
     if (!isCurrent()) {
       socket.close()
       return
     }
     hasOpened = true
     record.isConnected = true
-    record.availability = 'connected'
+    record.lastHeardMs = performance.now()
+    if (!record.signInFailure) record.availability = 'connecting'
     bus.emit('connected', agentLabel)
-    void signIn(record, socket)
+    void signIn(record, socket).then(failure => {
+      if (failure && isCurrent())
+        loseSocket(record, failure === 'unanswered' && !isReadable ? 'unreadable' : failure, bus)
+    })
   })
 
   socket.addEventListener('message', event => {
-    if (isCurrent()) dispatchAgentMessage(record, event.data, bus)
+    if (isCurrent()) isReadable = dispatchAgentMessage(record, event.data, bus)
   })
 
   socket.addEventListener('error', () => {
@@ -56,51 +70,93 @@ export function wireAgentSocket(socket: WebSocket, record: AgentConnection, bus:
   })
 
   socket.addEventListener('close', () => {
+    clearTimeout(opening)
     if (!isCurrent()) return
-    void judgeClose(record, hasOpened, Date.now())
+    const wasSignedIn = record.isAuthenticated
     takeClose(record, bus)
+    void judgeClose(record, { hasOpened, wasSignedIn, closedAt: Date.now() })
   })
 }
 
+/** Gives up a socket to which nobody answers. Its own closing could take minutes. */
+export function loseSocket(record: AgentConnection, reason: ReachabilityReason, bus: EventBus = wsBus) {
+  const socket = record.websocket
+  record.reachabilityReason = record.signInFailure = reason
+  if (reason === 'session_rejected') noteRefusedSignIn(record.name, Date.now())
+  takeClose(record, bus)
+  socket?.close()
+}
+
 function takeClose(record: AgentConnection, bus: EventBus) {
+  const socket = record.websocket
   record.websocket = undefined
   record.isConnecting = false
   record.isConnected = false
   record.isAuthenticated = false
-  record.availability = 'unavailable'
+  record.availability = record.signInFailure ? 'error' : 'unavailable'
   record.installationDetails = undefined
+  record.systemHealth = undefined // figures of a host that nobody hears any more
+  endRequests(socket)
   bus.emit('disconnected', record.name)
 }
 
-/**
- * A browser doesn't say why a socket closed or never opened. An agent that answers over HTTP must have refused the
- * sign-in; one that doesn't is away.
- */
-async function judgeClose(record: AgentConnection, hadOpened: boolean, closedAt: number) {
-  const { ok, reason } = await probeAgentStatus(record.statusURL)
-  if (record.availability === 'unavailable' && !record.authProbeFailed)
-    record.reachabilityReason = ok ? 'session_rejected' : reason
-  if (hadOpened) return
-  if (ok) noteRefusedSignIn(record.name, closedAt)
-  else forgetRefusedSignIns(record.name)
+interface ClosedSocket {
+  hasOpened: boolean
+  wasSignedIn: boolean
+  closedAt: number
 }
 
-/** Takes in one message: the connection's own facts, the request that waits for it, then everybody on the bus. */
-export function dispatchAgentMessage(record: AgentConnection, text: string, bus: EventBus = wsBus) {
+/** A browser doesn't say why a socket closed or never opened, so the agent is asked over HTTP. */
+async function judgeClose(record: AgentConnection, { hasOpened, wasSignedIn, closedAt }: ClosedSocket) {
+  const { name, statusURL, username, password } = record
+  const isStillClosed = () => getConnection(name) === record && !record.isConnecting
+
+  const { ok, reason: absence } = await probeAgentStatus(statusURL)
+  if (!ok) forgetRefusedSignIns(name)
+  if (!isStillClosed()) return
+  if (!ok) {
+    record.signInFailure = undefined
+    record.availability = 'unavailable'
+    record.reachabilityReason = absence
+    return
+  }
+  if (hasOpened) {
+    record.reachabilityReason = 'hung_up'
+    if (!wasSignedIn) refuse(record, 'hung_up')
+    return
+  }
+  // The agent is there and let no socket open.
+  noteRefusedSignIn(name, closedAt)
+  const { reason = 'hung_up' } = await probeAgentCredentials(statusURL, username, password)
+  if (isStillClosed()) refuse(record, reason)
+}
+
+function refuse(record: AgentConnection, reason: ReachabilityReason) {
+  record.reachabilityReason = record.signInFailure = reason
+  record.availability = 'error'
+}
+
+/**
+ * Takes in one message: the connection's own facts, the request that waits for it, then everybody on the bus. False
+ * for what is no message of an agent.
+ */
+export function dispatchAgentMessage(record: AgentConnection, text: string, bus: EventBus = wsBus): boolean {
   record.dataReceived += text.length
   let message: AgentReply
   try {
     message = parseExactJson(text) as AgentReply
   } catch {
-    return
+    return false
   }
-  if (typeof message !== 'object' || message === null) return
+  if (typeof message !== 'object' || message === null) return false
 
+  record.lastHeardMs = performance.now()
   if (message.action === 'agent_health') record.systemHealth = healthOf(message as AgentHealth)
   else if (message.action === 'system_info') record.systemInfo = systemInfoOf(message as SystemInfo)
 
   answerRequest(record, message)
   bus.emit('data', { agent: record.name, data: message })
+  return true
 }
 
 /** Opens a lost connection again with what is known of it. */
@@ -116,6 +172,7 @@ export async function reconnect(agentLabel: string) {
     return
   }
   record.isConnecting = true // one attempt at a time, also while the way is looked for
+  if (record.signInFailure) await takeSavedAccess(record)
   const address = await findAgentSocket(record.connectionString)
   const isWanted = record.isConnecting && !record.websocket && getConnection(agentLabel) === record
   if (!isWanted) return

@@ -14,7 +14,7 @@ import { removeConnection } from './removal'
 import { sendRequest, sendRequestNoWait } from './requests'
 import { signInDelayMs } from './signInPatience'
 import { restoreConnections } from './startAgents'
-import { askCurrentHealth, countTraffic, seekLostAgents } from './upkeep'
+import { askCurrentHealth, countTraffic, findFrozenAgents, seekLostAgents } from './upkeep'
 import { wsBus, type AgentData } from './wsBus'
 
 vi.mock('./passwordSeal', () => ({
@@ -148,7 +148,7 @@ it('closes the socket of a refused sign-in and waits before the next', async () 
   await openAgentConnection(wsBus, 'Alpha', agent.url, username, password)
   await vi.waitFor(() =>
     expect(getConnection('Alpha')).toMatchObject({
-      availability: 'unavailable',
+      availability: 'error',
       reachabilityReason: 'session_rejected',
     }),
   )
@@ -165,7 +165,7 @@ it('takes a refused upgrade for a refused sign-in, but not an agent that is away
   agent.blocksSignIn = true
   await openAgentConnection(wsBus, 'Blocked', agent.url, 'root', 'secret')
   await vi.waitUntil(() => signInDelayMs('Blocked') > 0)
-  expect(getConnection('Blocked')!.reachabilityReason).toBe('session_rejected')
+  await vi.waitUntil(() => getConnection('Blocked')!.reachabilityReason === 'temporarily_blocked')
 
   agent.blocksSignIn = false
   const lost = await connect(agent, 'Lost')
@@ -174,6 +174,78 @@ it('takes a refused upgrade for a refused sign-in, but not an agent that is away
   await openAgentConnection(wsBus, 'Away', agent.url, 'root', 'secret')
   await vi.waitUntil(() => getConnection('Away')!.reachabilityReason === 'network')
   expect(signInDelayMs('Away')).toBe(0)
+})
+
+it.each([
+  ['refuses the user', (agent: SimulatedAgent) => agent.refuse('whoami', 'unknown-user'), 'session_rejected'],
+  ['crashes', (agent: SimulatedAgent) => agent.answer('whoami', () => (agent.hangUp(), {})), 'hung_up'],
+  [
+    'talks nonsense and no more',
+    (agent: SimulatedAgent) => {
+      agent.ignore('whoami')
+      void agent.received('whoami').then(() => agent.babble('<html>'))
+    },
+    'unreadable',
+  ],
+  ['says nothing', (agent: SimulatedAgent) => agent.ignore('whoami'), 'unanswered'],
+  [
+    'stops after the first answer',
+    (agent: SimulatedAgent) => agent.ignore('request_agent_health'),
+    'unanswered',
+  ],
+])("an agent that %s at the sign-in isn't connected, and why stands", async (_, prepare, reason) => {
+  const agent = await start()
+  prepare(agent)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  const { username, password } = agent.credentials
+  await openAgentConnection(wsBus, 'Alpha', agent.url, username, password)
+  const record = getConnection('Alpha')!
+  while (!record.signInFailure) {
+    expect(record.availability).not.toBe('connected')
+    await vi.advanceTimersByTimeAsync(100)
+    await new Promise(setImmediate)
+  }
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
+  expect(record).toMatchObject({ signInFailure: reason, reachabilityReason: reason, availability: 'error' })
+  await checkAgentAvailability('Alpha') // that it can be reached disproves nothing
+  expect(record).toMatchObject({ reachabilityReason: reason, availability: 'error' })
+})
+
+it('gives up a frozen agent, and what it was asked ends at once', async () => {
+  const agent = await start()
+  agent.addServer({ id: 'dayz' })
+  const record = await connect(agent)
+  const lost = hear('disconnected')
+  for (const action of ['request_agent_health', 'server']) agent.ignore(action)
+  const asked = askAgent('Alpha', 'server', { server: 'dayz' }, 600_000)
+
+  findFrozenAgents()
+  expect(agent.requestsFor('request_agent_health')).toHaveLength(1) // it has spoken just now
+  findFrozenAgents(-1, 50)
+  await vi.waitUntil(() => lost.length > 0)
+  expect(lost).toEqual(['Alpha'])
+  expect(record).toMatchObject({
+    reachabilityReason: 'unanswered',
+    systemHealth: undefined,
+    isConnected: false,
+  })
+  expect(await asked).toMatchObject({ error: 'expired' })
+  agent.stopTricks()
+  void reconnect('Alpha')
+  await waitUntilReady('Alpha')
+})
+
+it('signs in with what another manager has saved meanwhile', async () => {
+  const agent = await start()
+  const entry = { name: 'Alpha', displayName: 'Alpha', url: agent.url, hierarchy: 0, autoConnect: true }
+  saved = [{ ...entry, username: 'root', password: 'old' }]
+  await restoreConnections()
+  saved = [{ ...entry, ...agent.credentials }]
+  await checkAgentAvailability('Alpha')
+  await connectAgent('Alpha')
+  await waitUntilReady('Alpha')
+  expect(saved[0]!.password).toBe(agent.credentials.password)
 })
 
 it('answers every request, whatever becomes of it', async () => {
@@ -305,11 +377,11 @@ it('asks for credentials first when told to', async () => {
   await checkAgentAvailability('Alpha')
   expect(await connectAgent('Alpha', { preflight: true })).toBe(false)
   const record = getConnection('Alpha')!
-  expect(record).toMatchObject({ reachabilityReason: 'session_rejected', authProbeFailed: true })
+  expect(record).toMatchObject({ reachabilityReason: 'session_rejected', availability: 'error' })
 
   // The agent answers, but the refusal stays in view and nothing connects by itself.
   await seekLostAgents()
-  expect(record).toMatchObject({ availability: 'available', reachabilityReason: 'session_rejected' })
+  expect(record).toMatchObject({ availability: 'error', reachabilityReason: 'session_rejected' })
   await new Promise(done => setTimeout(done, 250))
   expect(record.isConnecting).toBe(false)
 })

@@ -5,13 +5,26 @@ const REACHABILITY_TEXTS: Record<ReachabilityReason, TextKey> = {
   timeout: 'agents.reachability.timeout',
   network: 'agents.reachability.network',
   tls: 'agents.reachability.tls',
+  key_changed: 'agents.reachability.key_changed',
   not_agent: 'agents.reachability.not_agent',
   session_rejected: 'agents.reachability.session_rejected',
   temporarily_blocked: 'agents.reachability.temporarily_blocked',
+  unanswered: 'agents.reachability.unanswered',
+  unreadable: 'agents.reachability.unreadable',
+  hung_up: 'agents.reachability.hung_up',
 }
 
 export const isSigningIn = ({ isConnected, isAuthenticated }: AgentConnection) =>
   isConnected && !isAuthenticated
+
+type ShownState = AgentConnection['availability'] | 'rejected'
+
+/** Whether an agent can be used, in one word. A refused sign-in stands until one works. */
+export function shownStateOf({ availability, isAuthenticated, signInFailure }: AgentConnection): ShownState {
+  if (isAuthenticated) return 'connected'
+  const isRejected = signInFailure === 'session_rejected' || signInFailure === 'temporarily_blocked'
+  return isRejected && availability !== 'connected' ? 'rejected' : availability
+}
 
 /** What keeps the operator from using an agent, as far as it is known. */
 export function agentDiagnosisKey(connection: AgentConnection | undefined): TextKey | undefined {

@@ -4,53 +4,56 @@ import { isPlainObject } from '@/core/values/isPlainObject'
 import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
 import { useSettingsStore } from '@/core/stores/settings'
 import { lookUpIpData } from './hostFacts'
-import type { AgentConnection } from './registry'
-import { forgetRefusedSignIns, noteRefusedSignIn } from './signInPatience'
+import type { AgentConnection, ReachabilityReason } from './registry'
+import { forgetRefusedSignIns } from './signInPatience'
 
 const INSTALLATION_DETAILS_SINCE = '1.1.26'
 
-/** Signs in over a socket that has just opened, then asks what every screen wants to know about the agent. */
-export async function signIn(record: AgentConnection, socket: WebSocket): Promise<void> {
+/**
+ * Signs in over a socket that has just opened, then asks what every screen wants to know about the agent. Answers why
+ * it came to nothing.
+ */
+export async function signIn(
+  record: AgentConnection,
+  socket: WebSocket,
+): Promise<ReachabilityReason | undefined> {
   const agent = record.name
   /** A socket that closed or was replaced meanwhile has nothing more to say. */
   const isOver = () => record.websocket !== socket
 
   const whoami = await askAgent(agent, 'whoami')
-  if (isOver()) return
-  if (whoami.status !== 'ok') {
-    record.reachabilityReason = 'session_rejected'
-    noteRefusedSignIn(agent, Date.now())
-    socket.close()
-    return
-  }
+  if (isOver()) return undefined
+  if (whoami.status !== 'ok') return whoami.error === 'expired' ? 'unanswered' : 'session_rejected'
   const { permissions, server_permissions, username } = whoami.parameters ?? {}
   record.permissions = permissions
   record.server_permissions = isPlainObject(server_permissions) ? server_permissions : undefined
   if (username) record.username = username
 
   const info = await askAgent(agent, 'request_system_info', undefined, 30_000)
-  if (isOver()) return
+  if (isOver()) return undefined
   if (info.status === 'ok') {
     record.systemInfo = systemInfoOf(info)
     if (isAgentVersionAtLeast(info.agent?.version, INSTALLATION_DETAILS_SINCE)) {
       await askInstallationDetails(record)
-      if (isOver()) return
+      if (isOver()) return undefined
     }
-  }
+  } else if (info.error === 'expired') return 'unanswered'
 
   const health = await askAgent(agent, 'request_agent_health')
-  if (isOver()) return
+  if (isOver()) return undefined
   if (health.status === 'ok') record.systemHealth = healthOf(health)
+  else if (health.error === 'expired') return 'unanswered'
 
   record.isAuthenticated = true
-  record.reachabilityReason = undefined
-  record.authProbeFailed = false
+  record.availability = 'connected'
+  record.reachabilityReason = record.signInFailure = undefined
   forgetRefusedSignIns(agent)
   void lookUpIpData(record)
 
   const mayEnableStdout = permissions?.some(key => key === '*' || key === 'agent.enable_stdout')
   const wantsStdout = useSettingsStore().settings.advanced.enableStdout === true
   if (mayEnableStdout && wantsStdout) await askAgent(agent, 'enable_stdout', { enable: true })
+  return undefined
 }
 
 async function askInstallationDetails(record: AgentConnection) {

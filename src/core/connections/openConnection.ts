@@ -5,6 +5,7 @@ import { lookUpAddress } from './hostFacts'
 import { classifyNetworkError, probeAgentCredentials } from './probes'
 import { dropConnection, getConnection, newConnection, storeConnection } from './registry'
 import { releaseOtherConnections } from './release'
+import { takeSavedAccess } from './savedAccess'
 import { changeSavedConnections, type SavedConnection } from './savedConnections'
 import { wsBus, type EventBus } from './wsBus'
 
@@ -96,9 +97,12 @@ export async function connectAgent(agentLabel: string, { preflight = false } = {
     return false
   }
   if (record.isConnected || record.isConnecting) return true
-  if (record.availability !== 'available') return false
+  // A refused sign-in can be tried again: the agent is there.
+  if (record.availability !== 'available' && !record.signInFailure) return false
 
   record.availability = 'connecting'
+  await takeSavedAccess(record)
+  if (record.isConnecting || record.availability !== 'connecting') return record.isConnecting
   const { connectionString, statusURL, username, password } = record
   if (!connectionString || !username || !password) {
     record.availability = 'error'
@@ -110,7 +114,8 @@ export async function connectAgent(agentLabel: string, { preflight = false } = {
       const { ok, reason } = await probeAgentCredentials(statusURL, username, password)
       // Meanwhile the agent may have been let go of or removed, or its lost connection opened again.
       if (record.isConnecting || record.availability !== 'connecting') return record.isConnecting
-      record.authProbeFailed = reason === 'session_rejected' || reason === 'temporarily_blocked'
+      const isRefused = reason === 'session_rejected' || reason === 'temporarily_blocked'
+      record.signInFailure = isRefused ? reason : undefined
       if (!ok) {
         record.availability = 'error'
         record.reachabilityReason = reason
@@ -127,7 +132,7 @@ export async function connectAgent(agentLabel: string, { preflight = false } = {
   }
 }
 
-/** Resolves once the agent is connected and signed in, rejects when that takes too long. */
+/** Resolves once the agent is connected and signed in, rejects when that fails or takes too long. */
 export function waitUntilReady(agentLabel: string, timeoutMs = 30_000): Promise<void> {
   const record = getConnection(agentLabel)
   const isReady = () => record!.isConnected && record!.isAuthenticated
@@ -136,7 +141,11 @@ export function waitUntilReady(agentLabel: string, timeoutMs = 30_000): Promise<
     if (!record) return reject(new Error(`[${agentLabel}] WebSocket does not exist`))
     if (isReady()) return resolve()
 
-    const look = setInterval(() => isReady() && end(resolve), 25)
+    const look = setInterval(() => {
+      if (isReady()) end(resolve)
+      else if (record.signInFailure && !record.isConnecting)
+        end(() => reject(new Error(`[${agentLabel}] The sign-in failed: ${record.signInFailure}`)))
+    }, 25)
     const limit = setTimeout(
       () => end(() => reject(new Error(`[${agentLabel}] WebSocket timed out after ${timeoutMs}ms`))),
       timeoutMs,

@@ -1,7 +1,7 @@
 import type { AgentStatusDocument } from '@/core/protocol/session'
 import { buildAgentHttpUrl } from './addresses'
 import { lookUpAddress, lookUpIpData } from './hostFacts'
-import { getConnection, isInUse, type ReachabilityReason } from './registry'
+import { getConnection, isInUse, type AgentConnection, type ReachabilityReason } from './registry'
 
 export interface StatusProbeResult {
   ok: boolean
@@ -20,10 +20,10 @@ export interface CredentialProbeResult {
 export async function probeAgentStatus(statusURL: string, timeoutMs = 5_000): Promise<StatusProbeResult> {
   if (!statusURL) return { ok: false, reason: 'network' }
   try {
-    const answer = await get(buildAgentHttpUrl(statusURL), timeoutMs)
-    if (!answer.ok) return { ok: false, reason: 'network' }
+    const { ok, text } = await get(buildAgentHttpUrl(statusURL), timeoutMs)
+    if (!ok) return { ok: false, reason: 'network' }
 
-    const payload = await answer.json().catch(() => undefined)
+    const payload = parse(text) as AgentStatusDocument | undefined
     return isAgentStatusPayload(payload) ? { ok: true, payload } : { ok: false, reason: 'not_agent', payload }
   } catch (cause) {
     return { ok: false, reason: await explainFailure(statusURL, cause) }
@@ -56,22 +56,27 @@ export async function probeAgentCredentials(
   }
 }
 
-/** The time limit is for the head of the answer: its body may take longer. */
+/** The time limit is for the whole answer. */
 async function get(url: string, timeoutMs: number, headers?: Record<string, string>) {
-  const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(), timeoutMs)
+  const answer = await fetch(url, { headers, cache: 'no-store', signal: AbortSignal.timeout(timeoutMs) })
+  return { ok: answer.ok, status: answer.status, text: await answer.text() }
+}
+
+function parse(text: string): unknown {
   try {
-    return await fetch(url, { headers, cache: 'no-store', signal: limit.signal })
-  } finally {
-    clearTimeout(timer)
+    return JSON.parse(text)
+  } catch {
+    return undefined
   }
 }
 
 /** Browsers keep to themselves that they refused a certificate; on the desktop the host finds out. */
-async function explainFailure(statusURL: string, cause: unknown) {
+async function explainFailure(statusURL: string, cause: unknown): Promise<ReachabilityReason> {
   const reason = classifyNetworkError(cause)
   if (reason !== 'network' || !statusURL.startsWith('https:') || !globalThis.desktopAPI) return reason
-  return (await globalThis.desktopAPI.isDistrusted(statusURL).catch(() => false)) ? 'tls' : reason
+  const { isDistrusted, findRenewedKey } = globalThis.desktopAPI
+  if (!(await isDistrusted(statusURL).catch(() => false))) return reason
+  return (await findRenewedKey(statusURL).catch(() => null)) ? 'key_changed' : 'tls'
 }
 
 export function classifyNetworkError(error: unknown): 'timeout' | 'tls' | 'network' {
@@ -110,9 +115,14 @@ export async function checkAgentAvailability(agentLabel: string): Promise<boolea
   }
 
   record.lastSeen = Date.now()
-  if (!record.authProbeFailed) record.reachabilityReason = undefined
+  record.reachabilityReason = record.signInFailure
+  void lookUpPlace(record)
+  if (!isInUse(record)) record.availability = record.signInFailure ? 'error' : 'available'
+  return true
+}
+
+/** No agent waits for these services. */
+async function lookUpPlace(record: AgentConnection) {
   if (!record.ip_addr) await lookUpAddress(record)
   await lookUpIpData(record)
-  if (!isInUse(record)) record.availability = 'available'
-  return true
 }

@@ -7,7 +7,20 @@ export type Availability = 'unavailable' | 'checking' | 'available' | 'connectin
 
 /** Why an agent can't be used, as far as it is known. */
 export type ReachabilityReason =
-  'network' | 'timeout' | 'tls' | 'not_agent' | 'session_rejected' | 'temporarily_blocked'
+  | 'network'
+  | 'timeout'
+  | 'tls'
+  /** The certificate was renewed, and the operator hasn't accepted the new key. */
+  | 'key_changed'
+  | 'not_agent'
+  | 'session_rejected'
+  | 'temporarily_blocked'
+  /** The agent lets a socket open and then says nothing. */
+  | 'unanswered'
+  /** What it says is no message of an agent. */
+  | 'unreadable'
+  /** It hung up by itself. */
+  | 'hung_up'
 
 /** The live state of one agent. Screens read it in place and follow every change of a field. */
 export interface AgentConnection {
@@ -38,11 +51,13 @@ export interface AgentConnection {
   systemHealth?: AgentHealth
   installationDetails?: InstallationDetails
   reachabilityReason?: ReachabilityReason
+  /** Why the last sign-in came to nothing although the agent is there. It stands until one works. */
+  signInFailure?: ReachabilityReason
   agentStatus?: AgentStatusDocument
   /** When an availability check last found the agent, in milliseconds since 1970. */
   lastSeen?: number
-  /** The agent has refused the credentials; this stands until it accepts them. */
-  authProbeFailed: boolean
+  /** When the agent last said anything, by the page's own clock in milliseconds. */
+  lastHeardMs: number
   /** In characters, like all traffic here. */
   dataSent: number
   dataReceived: number
@@ -108,7 +123,7 @@ export function newConnection(known: NewConnection): AgentConnection {
     isAuthenticated: false,
     username: '',
     password: '',
-    authProbeFailed: false,
+    lastHeardMs: 0,
     dataSent: 0,
     dataReceived: 0,
     averageLatency: 0,

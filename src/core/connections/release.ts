@@ -1,3 +1,4 @@
+import { endRequests } from './requests'
 import { isInUse, websocketStore, type AgentConnection } from './registry'
 
 /**
@@ -12,7 +13,9 @@ export function leaveSocket(record: AgentConnection) {
   record.isAuthenticated = false
   record.availability = 'available'
   record.reachabilityReason = undefined
+  record.signInFailure = undefined
   socket?.close()
+  endRequests(socket)
 }
 
 /** Browser mode keeps one agent connected at a time: this one. */

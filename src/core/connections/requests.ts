@@ -4,6 +4,8 @@ import { generateIdempotenceKey } from '@/core/values/randomText'
 import { getConnection, type AgentConnection } from './registry'
 
 interface PendingRequest {
+  /** Only it can bring the answer. */
+  socket: WebSocket | undefined
   resolve: (reply: AgentReply) => void
   /** When it was sent and when it expires, in milliseconds. */
   start: number
@@ -34,7 +36,7 @@ export function sendRequest(
 
     const id = send(record, request)
     const start = performance.now()
-    pendingRequests.set(id, { resolve, start, end: start + timeoutMs })
+    pendingRequests.set(id, { socket: record.websocket, resolve, start, end: start + timeoutMs })
     expireBy(start + timeoutMs)
   })
 }
@@ -61,6 +63,15 @@ function expireOverdue() {
       pendingRequests.delete(id)
       resolve({ idempotence: id, status: 'error', error: 'expired' })
     }
+  }
+}
+
+/** Ends what was asked over a socket that has closed: no answer can come any more. */
+export function endRequests(socket: WebSocket | undefined) {
+  for (const [id, request] of pendingRequests) {
+    if (request.socket !== socket) continue
+    pendingRequests.delete(id)
+    request.resolve({ idempotence: id, status: 'error', error: 'expired' })
   }
 }
 

@@ -1,5 +1,6 @@
 import { isBrowserMode } from '@/core/start/browserMode'
 import { askAgent } from '@/core/asking/askAgent'
+import { loseSocket } from './agentSocket'
 import { connectAgent } from './openConnection'
 import { checkAgentAvailability } from './probes'
 import { resolveConnection, websocketStore, type AgentConnection } from './registry'
@@ -9,6 +10,7 @@ import { signInDelayMs } from './signInPatience'
 export function startUpkeep() {
   setInterval(countTraffic, 1_000)
   setInterval(askCurrentHealth, 2_500)
+  setInterval(() => findFrozenAgents(), 5_000)
   setInterval(seekLostAgents, 30_000)
 }
 
@@ -28,6 +30,29 @@ export async function askCurrentHealth() {
   if (record?.isConnected && record.isAuthenticated) await askAgent(record.name, 'request_agent_health')
 }
 
+const SILENCE_MS = 8_000
+const LAST_CHANCE_MS = 15_000
+
+/** A frozen agent keeps its socket open. Whoever has said nothing for a while is asked, and given up without an answer. */
+export function findFrozenAgents(silenceMs = SILENCE_MS, lastChanceMs = LAST_CHANCE_MS) {
+  const now = performance.now()
+  for (const record of websocketStore.connections.values()) {
+    if (record.isAuthenticated && now - record.lastHeardMs > silenceMs) void hearAgain(record, lastChanceMs)
+  }
+}
+
+const questioned = new WeakSet<AgentConnection>()
+
+async function hearAgain(record: AgentConnection, lastChanceMs: number) {
+  if (questioned.has(record)) return
+  questioned.add(record)
+  const { websocket, lastHeardMs } = record
+  await askAgent(record.name, 'request_agent_health', undefined, lastChanceMs)
+  questioned.delete(record)
+  if (record.websocket === websocket && record.isConnected && record.lastHeardMs === lastHeardMs)
+    loseSocket(record, 'unanswered')
+}
+
 /** Looks again for agents that were away, one after the other, and connects those that want it. */
 export async function seekLostAgents() {
   for (const record of websocketStore.connections.values()) {
@@ -37,5 +62,5 @@ export async function seekLostAgents() {
   }
 }
 
-const mayAutoConnect = ({ name, autoConnect, isConnected, authProbeFailed }: AgentConnection) =>
-  autoConnect === true && !isBrowserMode() && !isConnected && !authProbeFailed && signInDelayMs(name) === 0
+const mayAutoConnect = ({ name, autoConnect, isConnected, signInFailure }: AgentConnection) =>
+  autoConnect === true && !isBrowserMode() && !isConnected && !signInFailure && signInDelayMs(name) === 0

@@ -1,6 +1,5 @@
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
-import { changeAccess } from '@/core/connections/changeAccess'
+import { adoptPassword } from '@/core/connections/newPassword'
 import { probeAgentCredentials } from '@/core/connections/probes'
 import type { AgentConnection } from '@/core/connections/registry'
 
@@ -11,16 +10,21 @@ export async function changePassword(
 ): Promise<string | undefined> {
   const { name, username, statusURL } = connection
   const reply = await askAgent(name, 'password', { target_user: username, password })
-  // An agent that is slow to answer may have changed it all the same: only a sign-in tells.
-  if (reply.status !== 'ok' && reply.error !== 'expired') {
-    return reasonOf(reply)
+  if (reply.status !== 'ok') {
+    if (reply.error === 'unsent') return reply.details
+    if (reply.error !== 'expired') return `[${reply.error}] ${reply.details}`
+    // An agent that is slow to answer may have changed it all the same: only a sign-in tells.
+    const { ok, reason } = await probeAgentCredentials(statusURL, username, password)
+    if (!ok)
+      return reason === 'session_rejected'
+        ? 'The agent does not accept the new password. The old one stays in use.'
+        : 'The agent did not say whether it took the new password. The old one stays saved.'
   }
-  const { ok } = await probeAgentCredentials(statusURL, username, password)
-  if (!ok) return 'The agent does not accept the new password. The old one stays in use.'
   try {
-    await changeAccess(name, { password })
+    if (!(await adoptPassword(connection, password)))
+      return 'The agent refuses the new password. The old one stays in use.'
   } catch {
-    return 'The new password does not connect. The old one stays in use.'
+    return 'The agent has changed it, but it could not be saved here. Enter it again in the settings of the agent.'
   }
   return undefined
 }
