@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -183,7 +183,9 @@ test('settings keep what a change does not name, and the window its place', asyn
   await expect.poll(() => manager.mainWindow()!.bounds()).toEqual(windowBounds)
 })
 
-test('what managers side by side change in the page is there at the next start', async ({ start }) => {
+test('what managers side by side change in the page reaches each other and the next start', async ({
+  start,
+}) => {
   const readStorage = (manager: Manager) => inPage(manager, 'return { ...localStorage }')
   const first = await start()
   await inPage(first, `localStorage.setItem('order', 'a,b'); localStorage.setItem('colour', 'red')`)
@@ -191,13 +193,37 @@ test('what managers side by side change in the page is there at the next start',
   expect(await readStorage(second)).toMatchObject({ order: 'a,b', colour: 'red' })
 
   await inPage(second, `localStorage.setItem('colour', 'blue'); localStorage.removeItem('order')`)
-  expect(await readStorage(first)).toMatchObject({ order: 'a,b', colour: 'red' })
+  await expect.poll(() => readStorage(first)).toMatchObject({ colour: 'blue' })
+  expect(await readStorage(first)).not.toHaveProperty('order')
   await inPage(first, `localStorage.setItem('size', 'large')`)
   await Promise.all([first.stop(), second.stop()])
 
   const stored = await readStorage(await start())
   expect(stored).toMatchObject({ colour: 'blue', size: 'large' })
   expect(stored).not.toHaveProperty('order')
+})
+
+test('what the page stores is confirmed only once it is written', async ({ start, userDataDir }) => {
+  const manager = await start()
+  const store = (value: string) =>
+    inPage(manager, `localStorage.setItem('a', '${value}'); await hostIpc.whenStored()`)
+  await store('1')
+  const path = join(userDataDir, 'page-storage.json')
+  const stored = await readFile(path, 'utf8')
+  await rm(path)
+  await mkdir(path) // nothing can be read or written there
+  await expect(store('2')).rejects.toThrow('could not be written')
+  await rm(path, { recursive: true })
+  await writeFile(path, stored)
+  await inPage(manager, 'await hostIpc.whenStored()')
+  expect(JSON.parse(await readFile(path, 'utf8'))).toMatchObject({ a: '2' })
+})
+
+test('long numbers cross to the host and back digit for digit', async ({ start }) => {
+  const manager = await start()
+  manager.shell.handle('echo', (_from, value: unknown) => value)
+  const sum = `const { id } = await hostIpc.invoke('echo', { id: 2n ** 63n }); return String(id + 1n)`
+  expect(await inPage(manager, sum)).toBe('9223372036854775809')
 })
 
 /** A host in a process of its own, which can be killed. */

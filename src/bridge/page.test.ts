@@ -17,6 +17,7 @@ function fakeIpc() {
       ),
     fileOnDisk: vi.fn(),
     findSocket: vi.fn(),
+    whenStored: vi.fn(),
   } as HostIpc
   const emit = (channel: string, payload: unknown) =>
     listeners.get(channel)?.forEach(listener => listener({ channel }, payload))

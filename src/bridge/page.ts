@@ -40,6 +40,8 @@ export interface HostIpc {
   fileOnDisk(data: Blob): Promise<{ file: File; release(): void }>
   /** Where to open a socket to this address: other requests are led there unseen, sockets have to ask. */
   findSocket(address: string): Promise<string>
+  /** Resolves once everything that the page has put into its local storage is kept, and rejects when it can't be. */
+  whenStored(): Promise<void>
 }
 
 /**

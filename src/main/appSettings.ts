@@ -8,12 +8,13 @@ export type AppSettingsFile = ReturnType<typeof createAppSettings>
 export function createAppSettings(path: string) {
   const {
     read: readAppSettings,
+    readIfPossible: readKnownAppSettings,
     write: writeAppSettings,
     merge: mergeAppSettings,
   } = openRecordFile<AppSettings>(path, '[appSettingsStore] readAppSettings failed:')
 
   const getAppSetting = async <K extends keyof AppSettings>(key: K): Promise<AppSettings[K] | null> =>
-    readAppSettings()[key] ?? null
+    readKnownAppSettings()[key] ?? null
   const setAppSetting = async <K extends keyof AppSettings>(key: K, value: AppSettings[K]) =>
     mergeAppSettings({ [key]: value })
 
@@ -30,5 +31,13 @@ export function createAppSettings(path: string) {
     },
   } satisfies Partial<Answers>
 
-  return { answers, readAppSettings, writeAppSettings, mergeAppSettings, getAppSetting, setAppSetting }
+  return {
+    answers,
+    readAppSettings,
+    readKnownAppSettings,
+    writeAppSettings,
+    mergeAppSettings,
+    getAppSetting,
+    setAppSetting,
+  }
 }

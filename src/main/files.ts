@@ -1,14 +1,32 @@
 import { randomUUID } from 'node:crypto'
-import { open, readFile, rename, rm } from 'node:fs/promises'
-import { isAbsolute, relative, resolve, sep } from 'node:path'
+import { open, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
+import { isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { isRunning } from './instanceMarks'
+import { HOUR } from './time'
+
+/** What is written under this name moves to its own when it is complete. */
+export const temporaryNameFor = (path: string) => `${path}.${process.pid}.${randomUUID()}.tmp`
+
+const TEMPORARY_NAME = /\.(?:(\d+)\.)?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.tmp$/
+
+/** Removes what killed managers were just writing: it may hold secrets, and nobody completes it. */
+export async function clearHalfWritten(folder: string) {
+  for (const name of await readdir(folder)) {
+    const [isTemporary, writer] = TEMPORARY_NAME.exec(name) ?? []
+    if (!isTemporary) continue
+    const path = join(folder, name)
+    const ageMs = Date.now() - ((await stat(path).catch(() => undefined))?.mtimeMs ?? 0)
+    if (!isRunning(Number(writer)) || ageMs > HOUR) await rm(path, { force: true }).catch(() => {})
+  }
+}
 
 /**
  * Replaces a file as a whole: whoever reads it, also after a crash, finds the old text or the new one.
  * Only the operator's own account may read the file, unless the mode says otherwise.
  */
 export async function replaceFile(path: string, text: string, mode = 0o600) {
-  const temporary = `${path}.${randomUUID()}.tmp`
+  const temporary = temporaryNameFor(path)
   try {
     const file = await open(temporary, 'wx', mode)
     try {
@@ -25,12 +43,15 @@ export async function replaceFile(path: string, text: string, mode = 0o600) {
 }
 
 /** On Windows a file can't be replaced while a virus scanner or another manager is reading it. */
-async function moveOver(from: string, to: string) {
-  for (let triesLeft = process.platform === 'win32' ? 10 : 0; ; triesLeft--) {
+export const moveOver = (from: string, to: string) => whenFree(() => rename(from, to))
+
+/** Other programs hold a file for a moment only. */
+async function whenFree<Result>(act: () => Promise<Result>): Promise<Result> {
+  for (let triesLeft = 10; ; triesLeft--) {
     try {
-      return await rename(from, to)
+      return await act()
     } catch (cause) {
-      if (!triesLeft) throw cause
+      if (!triesLeft || !isBusy(cause)) throw cause
       await delay(50)
     }
   }
@@ -47,7 +68,7 @@ export async function readStored<T>(
 ): Promise<T | null> {
   let text: string
   try {
-    text = await readFile(path, 'utf8')
+    text = await whenFree(() => readFile(path, 'utf8'))
   } catch (cause) {
     if (isMissing(cause)) return null
     throw cause
@@ -83,13 +104,28 @@ export function isMissing(cause: unknown): boolean {
   return (cause as NodeJS.ErrnoException | undefined)?.code === 'ENOENT'
 }
 
+/** True when another program may hold the file just now. Windows calls that a lack of rights. */
+export function isBusy(cause: unknown): boolean {
+  return ['EBUSY', 'EPERM', 'EACCES', 'EMFILE'].includes(
+    (cause as NodeJS.ErrnoException | undefined)?.code ?? '',
+  )
+}
+
 /** Programs on Windows hold files for a moment after they closed them. */
 export function removeFolder(path: string) {
   return rm(path, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
 }
 
-/** Throws for a path that leads anywhere but into the folder. */
+/** On Windows these are devices or parts of other files, whatever the ending and in every folder. */
+const NO_FILE_NAME = /^(con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³]|conin\$|conout\$)\s*(\.|$)|[:\0]/i
+
+/**
+ * Throws for a path that leads anywhere but to a file or folder below the given one. What is no file name on Windows is
+ * refused on every system.
+ */
 export function resolveInside(folder: string, relativePath: string) {
+  if (relativePath.split(/[/\\]/).some(name => NO_FILE_NAME.test(name)))
+    throw new Error(`The path "${relativePath}" names no file`)
   const path = resolve(folder, relativePath)
   const way = relative(folder, path)
   const leadsOut = way === '' || way === '..' || way.startsWith(`..${sep}`) || isAbsolute(way)

@@ -18,7 +18,7 @@ export async function isInUse(folder: string) {
   return marks.some(mark => isRunning(Number(mark.slice(INSTANCE_MARK.length))))
 }
 
-function isRunning(pid: number) {
+export function isRunning(pid: number) {
   try {
     process.kill(pid, 0) // signal 0 only asks
     return true

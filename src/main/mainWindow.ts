@@ -62,7 +62,7 @@ export function createMainWindow({ settings, isPackaged, isDevServer }: MainWind
 
     /** Resolves once the page has loaded. */
     async open(shell: Shell) {
-      const bounds = restoreBounds(settings.readAppSettings().windowBounds)
+      const bounds = restoreBounds(settings.readKnownAppSettings().windowBounds)
       const window = await shell.open({ prepare })
 
       const displays = await shell.displays()

@@ -10,6 +10,7 @@ import { answerChannels, tell } from './channels'
 import { buildContentSecurityPolicy } from './contentSecurityPolicy'
 import { openFileViewer } from './fileViewers'
 import { createMainWindow } from './mainWindow'
+import { clearHalfWritten } from './files'
 import { openLink } from './openLink'
 import { recogniseOutsideServices } from './outsideServices'
 import { createServices } from './services'
@@ -60,6 +61,7 @@ const NAME = 'Velmora Manager'
 export async function startManager(options: ManagerOptions): Promise<Manager> {
   const { userDataDir, pageDir, devServer, isPackaged = false, openOutside = openWithDesktop } = options
   await mkdir(userDataDir, { recursive: true, mode: 0o700 })
+  await clearHalfWritten(userDataDir)
 
   const addresses = options.addresses ?? hostAddresses(isPackaged)
   const settings = createAppSettings(join(userDataDir, 'app-settings.json'))
@@ -112,11 +114,11 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     name: NAME,
     profileDir: profile.dir,
     contentSecurityPolicy: buildContentSecurityPolicy(addresses),
-    bounds: restoreBounds(settings.readAppSettings().windowBounds),
+    bounds: restoreBounds(settings.readKnownAppSettings().windowBounds),
     findDetour: relays.findWay,
     pageStorage: openRecordFile(
       join(userDataDir, 'page-storage.json'),
-      'The settings of the page are damaged:',
+      "The settings of the page can't be read:",
     ),
     // Drawing with the graphics card fails on Windows 7.
     extraArgs: [...(release().startsWith('6.1') ? ['--disable-gpu'] : []), ...(options.extraArgs ?? [])],

@@ -3,12 +3,12 @@ import { maskSecrets, maskSecretsToSend, maskSecretText } from './secrets'
 
 it('hides secrets at any depth', () => {
   const record = {
-    process: { rcon_password: 'x', ports: { game: 2302 } },
+    process: { rcon_password: 'x', ports: { game: 2302 }, launch_params: ['+rcon.password', 'x', '-a'] },
     environment: { priorityApiKey: 'x', hasToken: true, password: '' },
     users: [{ name: 'op', credentials: { user: 'op' } }],
   }
   expect(maskSecrets(record, '?')).toEqual({
-    process: { rcon_password: '?', ports: { game: 2302 } },
+    process: { rcon_password: '?', ports: { game: 2302 }, launch_params: ['+rcon.password', '?', '-a'] },
     environment: { priorityApiKey: '?', hasToken: true, password: '' },
     users: [{ name: 'op', credentials: '?' }],
   })

@@ -12,21 +12,26 @@ const SECRET_IN_TEXT = new RegExp(
 )
 const SECRET_FLAG = new RegExp(`^[-+/][\\w.-]*(?:${SECRETS})[\\w.-]*$`, 'i')
 
+/** Members that hold the words with which a game is started. */
+const LAUNCH_WORDS = /^(launch|start(up)?)_?(param|arg|command)|^command_?line/i
+
 export const isSecretName = (name: string) => SECRET_NAME.test(name)
 
 /**
- * A copy for screens, logs and reports in which the values of secret members, at any depth, are hidden. Switches and
- * empty values stay, since they only say whether there is a secret.
+ * A copy for screens, logs and reports in which the values of secret members, at any depth, and the secrets among launch
+ * parameters are hidden. Switches and empty values stay, since they only say whether there is a secret.
  */
 export function maskSecrets<Value>(value: Value, mask = '********'): Value {
   if (Array.isArray(value)) return value.map(part => maskSecrets(part, mask)) as Value
   if (typeof value !== 'object' || value === null) return value
   return Object.fromEntries(
-    Object.entries(value).map(([name, part]) => [
-      name,
-      isSecretName(name) && part && part !== true ? mask : maskSecrets(part, mask),
-    ]),
+    Object.entries(value).map(([name, part]) => [name, maskMember(name, part, mask)]),
   ) as Value
+}
+
+function maskMember(name: string, part: unknown, mask: string) {
+  if (isSecretName(name) && part && part !== true) return mask
+  return LAUNCH_WORDS.test(name) ? maskTexts(part, mask) : maskSecrets(part, mask)
 }
 
 /** Hides what follows the name of a secret in a line of text, such as a launch argument or a line of a log. */

@@ -1,4 +1,5 @@
 import { isPlainObject } from '../values/isPlainObject'
+import { mergeEdits } from '../values/mergeEdits'
 import { isPinRecord, isSixDigits } from './pinRecord'
 import {
   defaultPreferences,
@@ -9,7 +10,7 @@ import {
   type SettingsGroup,
 } from './settingsDefaults'
 
-const SETTINGS_KEY = 'velmora_manager_settings'
+export const SETTINGS_KEY = 'velmora_manager_settings'
 const PREFERENCES_KEY = 'velmora_manager_preferences'
 const BACKUP_KEY = 'velmora_manager_backup'
 const VERSION = '1.0.0'
@@ -50,31 +51,58 @@ const now = () => new Date().toISOString()
 
 /** The records of the `settings` store in the page's local storage, their backup, import and export. */
 export class SettingsService {
+  /** As this page last read or wrote it. What differs from it in the storage, another manager has changed. */
+  private known?: SettingsData
+
   async loadSettings(): Promise<SettingsData> {
     try {
-      const stored = read(SETTINGS_KEY)
-      const preferences = read(PREFERENCES_KEY)
-      return {
-        settings: withSoundLock(
-          replaceBrokenGroups(this.mergeWithDefaults(stored, defaultSettings()), defaultSettings()),
-        ),
-        preferences: this.completePreferences(preferences),
-      }
+      const stored = this.readStored()
+      this.known = this.cloneValue(stored)
+      return stored
     } catch (cause) {
       console.error('[SettingsService] Failed to load settings:', cause)
       return this.getDefaults()
     }
   }
 
-  /** Takes `backups.lastBackup` of the given preferences along, so that it is stored with them. */
+  private readStored(): SettingsData {
+    const stored = read(SETTINGS_KEY)
+    return {
+      settings: withSoundLock(
+        replaceBrokenGroups(this.mergeWithDefaults(stored, defaultSettings()), defaultSettings()),
+      ),
+      preferences: this.completePreferences(read(PREFERENCES_KEY)),
+    }
+  }
+
+  /** Brings what another manager has stored into the given settings; their own changes stay. */
+  takeStored(data: SettingsData) {
+    if (!this.known) return
+    const stored = this.readStored()
+    const takePart = <Part extends keyof SettingsData>(part: Part, key: string) => {
+      if (read(key) === null) return // nobody has stored it yet
+      Object.assign(data[part], mergeEdits(this.known![part], this.cloneValue(data[part]), stored[part]))
+      this.known![part] = this.cloneValue(stored[part])
+    }
+    takePart('settings', SETTINGS_KEY)
+    takePart('preferences', PREFERENCES_KEY)
+  }
+
+  /**
+   * Resolves once everything is kept for the next start. Takes `backups.lastBackup` of the given preferences along, so
+   * that it is stored with them.
+   */
   async saveSettings(data: SettingsData): Promise<true> {
     try {
+      this.takeStored(data)
       if (data.preferences.backups.autoBackupPreferences === true) await this.createBackup(data)
       const written = [
         write(SETTINGS_KEY, data.settings),
         write(PREFERENCES_KEY, { ...data.preferences, lastModified: now() }),
       ]
       if (written.includes(false)) throw new Error('Failed to save some settings')
+      this.known = this.cloneValue(data)
+      await globalThis.hostIpc?.whenStored()
       return true
     } catch (cause) {
       console.error('[SettingsService] Failed to save settings:', cause)

@@ -15,7 +15,7 @@ import {
   type SortMethod,
   type ValueAt,
 } from './settingsDefaults'
-import { settingsService } from './SettingsService'
+import { SETTINGS_KEY, settingsService } from './SettingsService'
 
 export type SettingPath = PathIn<Settings>
 type PreferencePath = PathIn<Preferences>
@@ -54,11 +54,20 @@ export const useSettingsStore = defineStore('settings', () => {
       preferences.value = stored.preferences
       await loadRegionFromHost()
       isDirty.value = false
+      globalThis.addEventListener?.('storage', takeOthersChanges)
       console.log('[Settings] Initialized successfully')
     } catch (cause) {
       console.error('[Settings] Failed to initialize:', cause)
     }
     isLoaded.value = true
+  }
+
+  /** Another manager or page has saved its settings. */
+  function takeOthersChanges({ key }: StorageEvent) {
+    if (key !== SETTINGS_KEY) return
+    const { language } = settings.value.appearance
+    settingsService.takeStored({ settings: settings.value, preferences: preferences.value })
+    if (settings.value.appearance.language !== language) void setLanguage(settings.value.appearance.language)
   }
 
   /** The host's file wins over the page's record; it can complete the set-up but never undo it. */

@@ -41,16 +41,21 @@ export function useMcpToken(agent: string) {
 
   async function load() {
     isLoading.value = true
-    const reply = await askAgent(agent, 'mcp_token_status')
+    const failure = await readStatus()
     isLoading.value = false
-    if (reply.status !== 'ok') return fail('AgentAccount.mcp.statusFailed', reply)
+    if (failure) fail('AgentAccount.mcp.statusFailed', failure)
+  }
 
+  async function readStatus(): Promise<Failure | undefined> {
+    const reply = await askAgent(agent, 'mcp_token_status')
+    if (reply.status !== 'ok') return reply
     const { configured, prefix, created_at: createdAt } = reply.parameters ?? {}
     status.value = {
       configured: configured === true,
       prefix: prefix ?? '',
       createdAt: createdAt && createdAt > 0 ? createdAt : undefined,
     }
+    return undefined
   }
 
   function fail(key: TextKey, reply: Failure) {
@@ -77,9 +82,13 @@ export function useMcpToken(agent: string) {
     error.value = question.value = undefined
     const reply: Answer<'mcp_token_generate'> = await askAgent(agent, action)
     if (reply.status === 'ok') {
-      secret.value = change === 'disable' ? undefined : reply.parameters?.token
+      const hasToken = change !== 'disable'
+      secret.value = hasToken ? reply.parameters?.token : undefined
+      status.value = hasToken
+        ? { configured: true, prefix: reply.parameters?.prefix ?? '', createdAt: undefined }
+        : { ...NO_TOKEN }
       notify({ type: 'success', title: translate(done) })
-      await load()
+      await readStatus() // adds the time; without an answer the change stands all the same
     } else fail(failed, reply)
     busy.value = undefined
   }

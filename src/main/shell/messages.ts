@@ -23,13 +23,18 @@ export class PageMessages {
   ) {}
 
   send(channel: string, args: unknown[]) {
-    const json = JSON.stringify(args)
+    const json = toJson(args)
     this.lastMessage = this.lastMessage
       .then(() => {
         if (json.length < LONG_TEXT) void this.run(`emit(${toScript(channel, json)})`)
         else return this.passFile(json, transfer => `emitFile(${toScript(transfer, channel)})`)
       })
       .catch(() => {}) // the window has closed or loads anew
+  }
+
+  takeStored(changes: Record<string, string | null | undefined>) {
+    const values = Object.fromEntries(Object.entries(changes).map(([key, value]) => [key, value ?? null]))
+    void this.run(`takeStored(${JSON.stringify(values)})`)
   }
 
   /** Long reports come as a blob; this gives the report itself. */
@@ -61,7 +66,7 @@ export class PageMessages {
 
   private async reply(id: string, value: unknown) {
     if (value instanceof Uint8Array) return this.passReply(id, value, 'bytes')
-    const json = JSON.stringify(value) as string | undefined
+    const json = toJson(value) as string | undefined
     if (json && json.length >= LONG_TEXT) return this.passReply(id, json, 'json')
     await this.run(`settle(${toScript(id, true, json)})`)
   }
@@ -121,6 +126,7 @@ export class PageMessages {
     if (Array.isArray(value)) return Promise.all(value.map(member => this.unpack(member)))
     if (value === null || typeof value !== 'object') return value
     if ('$blob' in value) return this.readBlob(value as BlobReference)
+    if ('$bigint' in value) return BigInt(value.$bigint as string)
     const members = Object.entries(value).map(async ([key, member]) => [key, await this.unpack(member)])
     return Object.fromEntries(await Promise.all(members))
   }
@@ -154,6 +160,10 @@ export class PageMessages {
 
 /** A file that the browser still holds goes with its folder, when the shell quits. */
 const remove = (path: string) => rm(path, { force: true }).catch(() => {})
+
+/** Long numbers travel marked: JSON has no way to tell them from others. */
+const toJson = (value: unknown) =>
+  JSON.stringify(value, (_key, part) => (typeof part === 'bigint' ? { $bigint: `${part}` } : part))
 
 /** The arguments of a call, written as script. */
 function toScript(...args: (string | boolean | undefined)[]): string {

@@ -40,6 +40,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
   const events = new EventEmitter()
   const answers = new Map<string, Parameters<Shell['handle']>[1]>([
     ['shell:find-socket', (_from, address: string) => detours.lead(address)],
+    ['shell:store', (_from, changes: Record<string, string | null>) => options.pageStorage?.merge(changes)],
   ])
   let isQuitting = false
 
@@ -47,7 +48,8 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
     browser,
     transferDir,
     startAddress: new URL(options.devServer ?? origin).href,
-    buildScript: () => buildPageScript(BINDING, [origin], options.globals, options.pageStorage?.read()),
+    buildScript: () =>
+      buildPageScript(BINDING, [origin], options.globals, options.pageStorage?.readIfPossible()),
     binding: BINDING,
     shell: options,
     answer(from, channel, args) {
@@ -58,6 +60,8 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
     openUrl: url => events.emit('open-url', url),
     allClosed: () => events.emit('all-closed'),
   })
+  // All windows share one storage, so one of them is enough.
+  const stopFollowing = options.pageStorage?.follow(changes => windows.all()[0]?.takeStored(changes))
   void devtools.closed.then(() => isQuitting || events.emit('browser-gone'))
 
   await Promise.all([
@@ -89,6 +93,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
 
     async quit() {
       isQuitting = true
+      stopFollowing?.()
       await browser.quit()
       await removeTransfers()
     },

@@ -8,7 +8,6 @@ export type PageReport =
   | { type: 'window'; event: 'focus' | 'blur' | 'resize' | 'move' | 'leave'; place: number[] }
   | { type: 'key'; key: WindowKey }
   | { type: 'open'; url: string }
-  | { type: 'store'; changes: Record<string, string | null> }
 
 /** Bytes among the arguments of a call; the host fetches them. */
 export interface BlobReference {
@@ -28,6 +27,8 @@ interface PagePort {
   /** Like `emit` and `settle`, with what the input of this transfer holds. */
   emitFile(transfer: string, channel: string): Promise<void>
   settleFile(transfer: string, id: string, kind: FileKind): Promise<void>
+  /** Another manager has changed this in the storage that they share. */
+  takeStored(changes: Record<string, string | null>): void
 }
 
 export type FileKind = 'json' | 'bytes' | 'file'
@@ -88,10 +89,16 @@ function runInPage(
     if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) {
       return keepBlob(new Blob([value as BlobPart]))
     }
+    if (typeof value === 'bigint') return { $bigint: `${value}` }
     if (Array.isArray(value)) return value.map(pack)
     if (value === null || typeof value !== 'object') return value
     return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, pack(member)]))
   }
+
+  const parse = (json: string) =>
+    JSON.parse(json, (_key, part) =>
+      part !== null && typeof part === 'object' && '$bigint' in part ? BigInt(part.$bigint) : part,
+    )
 
   function call(channel: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
@@ -135,14 +142,24 @@ function runInPage(
       inputs.set(transfer, input)
       return input
     },
-    emit: (channel, argsJson) => emit(channel, JSON.parse(argsJson)),
-    settle: (id, succeeded, json) => settle(id, succeeded, json && JSON.parse(json)),
-    emitFile: async (transfer, channel) => emit(channel, JSON.parse(await takeFile(transfer).text())),
+    emit: (channel, argsJson) => emit(channel, parse(argsJson)),
+    settle: (id, succeeded, json) => settle(id, succeeded, json && parse(json)),
+    emitFile: async (transfer, channel) => emit(channel, parse(await takeFile(transfer).text())),
     async settleFile(transfer, id, kind) {
       const file = takeFile(transfer)
       if (kind === 'file') settle(id, true, file)
-      else if (kind === 'json') settle(id, true, JSON.parse(await file.text()))
+      else if (kind === 'json') settle(id, true, parse(await file.text()))
       else settle(id, true, new Uint8Array(await file.arrayBuffer()))
+    },
+    takeStored(changes) {
+      for (const [key, newValue] of Object.entries(changes)) {
+        const oldValue = localStorage.getItem(key)
+        if (newValue === oldValue) continue
+        if (newValue === null) removeItem.call(localStorage, key)
+        else setItem.call(localStorage, key, newValue)
+        // As the browser tells it to the other windows.
+        dispatchEvent(new StorageEvent('storage', { key, oldValue, newValue, storageArea: localStorage }))
+      }
     },
   }
   Object.defineProperty(page, Symbol.for('shell-port'), { value: port })
@@ -164,16 +181,35 @@ function runInPage(
       return { file, release: () => report({ type: 'call', channel: 'shell:drop-file', args: [file.name] }) }
     },
     findSocket: address => call('shell:find-socket', [address]) as Promise<string>,
+    async whenStored() {
+      await Promise.all(storing)
+      const changes = Object.fromEntries([...notStored].map(key => [key, localStorage.getItem(key)]))
+      if (notStored.size) await keep(changes)
+      if (notStored.size) throw new Error('The changes could not be written to the disk')
+    },
   } satisfies PageChannels
 
   // Local storage, which the host keeps as well
 
+  const storing = new Set<Promise<void>>()
+  const notStored = new Set<string>()
   const { setItem, removeItem } = Storage.prototype
   function store(storage: Storage, key: string, value: string | null) {
     const isNew = storage.getItem(key) !== value
     if (value === null) removeItem.call(storage, key)
     else setItem.call(storage, key, value)
-    if (isNew && storage === localStorage) report({ type: 'store', changes: { [key]: value } })
+    if (isNew && storage === localStorage) void keep({ [key]: value })
+  }
+
+  /** Never rejects: what couldn't be written is remembered, and tried again when somebody wants to know. */
+  function keep(changes: Record<string, string | null>) {
+    const keys = Object.keys(changes)
+    const kept = call('shell:store', [changes]).then(
+      () => keys.forEach(key => notStored.delete(key)),
+      () => keys.forEach(key => notStored.add(key)),
+    )
+    storing.add(kept)
+    return kept.finally(() => storing.delete(kept))
   }
   Storage.prototype.setItem = function (key, value) {
     store(this, `${key}`, `${value}`)

@@ -63,9 +63,12 @@ export interface ShellOptions {
  * others when several shells run at once.
  */
 export interface PageStorage {
-  /** By key; null for what was removed. */
-  read(): Record<string, string | null>
+  /** By key; null for what was removed. Nothing when it can't be read now. */
+  readIfPossible(): Record<string, string | null>
+  /** Throws when the changes can't be kept. */
   merge(changes: Record<string, string | null>): void
+  /** Tells what other shells have changed, until the returned function is called. */
+  follow(listener: (changes: Record<string, string | null | undefined>) => void): () => void
 }
 
 export interface Shell {
@@ -139,6 +142,8 @@ export interface PageChannels {
   fileOnDisk(data: Blob): Promise<{ file: File; release(): void }>
   /** Where to open a socket to this address: other requests are led there unseen, sockets have to ask. */
   findSocket(address: string): Promise<string>
+  /** Resolves once everything that the page has put into its local storage is kept, and rejects when it can't be. */
+  whenStored(): Promise<void>
 }
 
 /** Encryption with a key that the operating system's keyring keeps; see `openSecrets` in `secrets.ts`. */

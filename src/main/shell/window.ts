@@ -6,7 +6,7 @@ import type { DevTools, DevToolsSession } from './devtools'
 import { PageMessages } from './messages'
 import type { PageReport } from './pageSide'
 import { chooseSavePath } from './saveDialog'
-import type { Bounds, DesktopNotification, PageStorage, Rectangle, ShellWindow, WindowKey } from './shell'
+import type { Bounds, DesktopNotification, Rectangle, ShellWindow, WindowKey } from './shell'
 
 export interface WindowSurroundings {
   devtools: DevTools
@@ -16,7 +16,6 @@ export interface WindowSurroundings {
   transferDir: string
   answer(from: ShellWindow, channel: string, args: unknown[]): unknown
   openUrl(url: string): void
-  pageStorage?: PageStorage
   answerSaveDialog?(suggestedName: string): string | null | Promise<string | null>
   minimumSize?: { width: number; height: number }
 }
@@ -77,6 +76,11 @@ export class BrowserWindow implements ShellWindow {
 
   send(channel: string, ...args: unknown[]) {
     this.messages.send(channel, args)
+  }
+
+  /** Puts into the page's local storage what another shell has changed; nothing for what was removed. */
+  takeStored(changes: Record<string, string | null | undefined>) {
+    this.messages.takeStored(changes)
   }
 
   bounds(): Bounds {
@@ -156,7 +160,6 @@ export class BrowserWindow implements ShellWindow {
     else if (report?.type === 'key') this.events.emit('key', report.key)
     else if (report?.type === 'open') this.around.openUrl(report.url)
     else if (report?.type === 'window') this.takeWindowEvent(report)
-    else if (report?.type === 'store') this.around.pageStorage?.merge(report.changes)
   }
 
   private takeWindowEvent({ event, place }: Extract<PageReport, { type: 'window' }>) {

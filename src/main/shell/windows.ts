@@ -52,11 +52,11 @@ export function createWindows({
     const resume = () => session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     const request = type === 'page' ? expectedAt(url) : undefined
     if (request) {
-      const { answerSaveDialog, pageStorage } = shell
+      const { answerSaveDialog } = shell
       const { minimumSize } = request
       const window = new BrowserWindow({
         ...around,
-        ...{ devtools, session, targetId, startAddress: url, answerSaveDialog, pageStorage, minimumSize },
+        ...{ devtools, session, targetId, startAddress: url, answerSaveDialog, minimumSize },
       })
       windows.set(sessionId, window)
       await window.prepare(buildScript(), binding).catch(() => {}) // closed already
