@@ -41,9 +41,7 @@ test('an agent is known by its first key until it leaves the list', async ({ sta
   const warn = vi.spyOn(console, 'warn')
   await agent.show('renewed')
   expect(await agent.isReachedFrom(manager)).toBe(false)
-  expect(warn).toHaveBeenCalledWith(
-    expect.stringContaining('remove the agent from the list and add it again'),
-  )
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('trust the new key in the list of agents'))
   await agent.show('agent')
   expect(await agent.isReachedFrom(manager)).toBe(true)
 

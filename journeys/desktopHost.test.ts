@@ -2,11 +2,12 @@ import { readFile, rename, writeFile } from 'node:fs/promises'
 import { createServer, type AddressInfo, type Server } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startAgent } from '../simulator/agent/agent'
 import { OutsideServices } from '../simulator/outside'
 import { AccountService } from '../simulator/services/accountService'
 import { memoryKeyring } from '../simulator/services/keyring'
 import { createUserData } from '../simulator/userData'
-import type { DesktopApi, HostFunctions } from '../src/bridge/page'
+import type { DesktopApi, HostFunctions, HostIpc } from '../src/bridge/page'
 import { OPERATING_REGIONS } from '../src/bridge/regions'
 import { startManager, type Manager, type ManagerOptions } from '../src/main/start'
 import { isHeadless } from './harness/headless'
@@ -47,6 +48,7 @@ async function start(options: Partial<ManagerOptions> = {}) {
 
 interface PageSide {
   desktopAPI: DesktopApi
+  hostIpc: HostIpc
   exfunctions: HostFunctions
   /** What the page heard from the host. */
   heard: unknown[]
@@ -68,15 +70,31 @@ test('an operator saves a large file where the dialog says', async () => {
   expect((await readFile(path)).equals(Buffer.alloc(3_000_000, 7))).toBe(true)
 })
 
-test('each save in an external program comes back once', async () => {
+test('each save in an external program comes back once', async ({ onTestFinished }) => {
   const opened: string[] = []
+  const agent = await startAgent()
+  onTestFinished(() => agent.stop())
+  const offered = {
+    ...agent.credentials,
+    id: 'one',
+    statusURL: agent.url.replace(/^ws(.*)\/ws$/, 'http$1'),
+    token: agent.transfers.offer(() => Buffer.from('old')),
+  }
   await start({ openOutside: async target => void opened.push(target) })
-  await inPage(async (page, session) => {
-    page.heard = []
-    page.desktopAPI.onExternalEditChanged(change => page.heard.push(atob(change.content)))
-    await page.desktopAPI.prepareExternalEdit(session, null)
-    await page.desktopAPI.writeExternalFile(session, 'server.cfg', btoa('old'), { open: true })
-  }, `journey-${process.pid}`) // several test runs share the temporary folder
+  await inPage(
+    async (page, { session, download }) => {
+      page.heard = []
+      const { desktopAPI, hostIpc } = page
+      desktopAPI.onExternalEditChanged(async ({ sessionId, relativePath }) => {
+        const file = await desktopAPI.readEditedFile(sessionId, relativePath)
+        page.heard.push(await file.text())
+        hostIpc.releaseFile(file)
+      })
+      await desktopAPI.prepareExternalEdit(session, null)
+      await desktopAPI.editAgentFile(download, session, 'server.cfg', { open: true })
+    },
+    { session: `journey-${process.pid}`, download: offered }, // several test runs share the temporary folder
+  )
   const heard = () => inPage(page => page.heard)
 
   const [file] = opened as [string]

@@ -40,6 +40,34 @@ test('an agent with a certificate of its own authority signs in, and again after
   expect(agent.sessions.size).toBe(1)
 })
 
+test('a renewed certificate counts once the operator has compared both keys', async ({
+  app,
+  agent,
+  front,
+}) => {
+  app.expectError(/^WebSocket connection/)
+  await app.rowWith(AGENT).sees('Connected')
+  front.setSecureContext(await readCertificate('renewed'))
+  agent.hangUp()
+  const card = app.rowWith(AGENT)
+  await card.sees('The agent shows another key than before.')
+  await card.press('Compare keys')
+  const dialog = app.within("The agent's key has changed")
+  expect(await dialog.root.getByText(/^SHA256:/).count()).toBe(2)
+  await dialog.press('Trust the new key')
+  await card.sees('Connected')
+})
+
+test('an agent that is known to encrypt is never asked in the clear', async ({ app, agent, front }) => {
+  await app.rowWith(AGENT).sees('Connected')
+  await app.open(`/agents/${AGENT}/update`)
+  await app.sees(`Update Agent "${AGENT}"`)
+  await app.fill('Port', String(agent.port)) // answers, but plainly
+  await app.press('Complete')
+  await app.sees('The agent is not reachable.')
+  expect(front.listening).toBe(true)
+})
+
 describe('when no secure connection comes about', () => {
   test.override('stored', ({ agent, front }) => ({
     agents: [

@@ -20,6 +20,12 @@ export interface Requests {
   'connections:read': () => StoredConnection[]
   'connections:write': (connections: StoredConnection[]) => void
   save_file: (data: FileData, suggestedPath: string) => SaveFileReply
+  /** The operator chooses where downloads go. Answers the name by which the host knows the place; null when cancelled. */
+  'choose-download-place': (suggestedName: string, isFolder: boolean) => string | null
+  /** Fetches a file of an agent to a chosen place. In a folder it never replaces another one. */
+  'save-agent-file': (download: AgentDownload, place: string, name: string) => SaveFileReply
+  /** Fetches a file of an agent for the page, which has to release it. Rejects when it doesn't come whole. */
+  'take-agent-file': (download: AgentDownload) => File
   'make-http-request': (request: HttpProxyRequest) => HttpProxyReply
   'show-notification': (notification: NotificationRequest) => NotificationReply
   dzParsePlayerDB: (databaseBase64: string) => PlayersDatabase | false
@@ -49,12 +55,17 @@ export interface Requests {
     sessionId: string,
     structure: ExternalEditStructure | null,
   ) => { basePath: string }
-  'write-external-file': (
+  /** Fetches a file of an agent into the session's folder, and tells from then on when the operator has changed it. */
+  'edit-agent-file': (
+    download: AgentDownload,
     sessionId: string,
     relativePath: string,
-    contentBase64: string,
     options: ExternalFileOptions,
-  ) => Outcome
+  ) => SaveFileReply
+  /** An edited file as it is now. The page has to release it. */
+  'read-edited-file': (sessionId: string, relativePath: string) => File
+  /** What was saved in the last moment and not yet told. Ask before the session is stopped. */
+  'find-untold-edits': (sessionId: string) => ExternalEditChange[]
   'open-external-edit-session': (sessionId: string) => Outcome
   'stop-external-edit': (sessionId: string) => { success: true }
 
@@ -70,6 +81,7 @@ export interface Requests {
 export interface PageMessages {
   enable_dev_functions: () => void
   'reload-app': () => void
+  'cancel-transfer': (id: string) => void
   check_for_update: () => void
   download_update: () => void
   install_update: () => void
@@ -83,6 +95,7 @@ export interface HostMessages {
   'file-viewer-init': FileViewerPayload
   update_event: UpdateEvent
   'external-edit-changed': ExternalEditChange
+  'transfer-progress': TransferProgress
   'oauth-flow-status': OAuthFlowStatus
   'oauth-tokens-changed': { hasTokens: boolean }
 }
@@ -135,6 +148,24 @@ export type StoredConnection = Pick<SavedConnection, 'name' | 'url' | 'username'
 export type FileData = Uint8Array | string | number[]
 
 export type SaveFileReply = Outcome | { success: false; canceled: true }
+
+/** A token that an agent has given for one file, and what is needed to redeem it. */
+export interface AgentDownload {
+  /** Names the transfer in its progress, and to cancel it. */
+  id: string
+  /** The root of the agent's HTTP side. */
+  statusURL: string
+  username: string
+  password: string
+  token: string
+}
+
+export interface TransferProgress {
+  id: string
+  bytes: number
+  /** Missing when the agent doesn't tell. */
+  total?: number
+}
 
 export interface HttpProxyRequest {
   hostname: string
@@ -244,8 +275,7 @@ export interface ExternalEditChange {
   sessionId: string
   /** Separated by "/" on every system. */
   relativePath: string
-  /** The whole file in Base64. */
-  content: string
+  sizeBytes: number
 }
 
 export interface AccountUserInfo {

@@ -18,6 +18,7 @@ function fakeIpc() {
     fileOnDisk: vi.fn(),
     findSocket: vi.fn(),
     whenStored: vi.fn(),
+    releaseFile: vi.fn(),
   } as HostIpc
   const emit = (channel: string, payload: unknown) =>
     listeners.get(channel)?.forEach(listener => listener({ channel }, payload))

@@ -3,6 +3,7 @@
  * before anything that looks for them. In a plain browser there is no host and nothing is published here.
  */
 import type {
+  AgentDownload,
   HostMessages,
   HttpProxyReply,
   HttpProxyRequest,
@@ -38,6 +39,8 @@ export interface HostIpc {
    * `release` when the upload has ended.
    */
   fileOnDisk(data: Blob): Promise<{ file: File; release(): void }>
+  /** Ends the use of a file that the host has answered with. It can't be read any more. */
+  releaseFile(file: File): void
   /** Where to open a socket to this address: other requests are led there unseen, sockets have to ask. */
   findSocket(address: string): Promise<string>
   /** Resolves once everything that the page has put into its local storage is kept, and rejects when it can't be. */
@@ -117,10 +120,21 @@ function createDesktopApi(ipc: HostIpc) {
     downloadUpdate: () => ipc.send('download_update'),
     reloadApp: () => ipc.send('reload-app'),
     saveFile: (...args: Parameters<Requests['save_file']>) => ipc.invoke('save_file', ...args),
+    chooseDownloadPlace: (...args: Parameters<Requests['choose-download-place']>) =>
+      ipc.invoke('choose-download-place', ...args),
+    saveAgentFile: (...args: Parameters<Requests['save-agent-file']>) =>
+      ipc.invoke('save-agent-file', ...args),
+    takeAgentFile: (download: AgentDownload) => ipc.invoke('take-agent-file', download),
+    cancelTransfer: (id: string) => ipc.send('cancel-transfer', id),
+    onTransferProgress: (callback: (progress: HostMessages['transfer-progress']) => void) =>
+      listenToPayload('transfer-progress', callback),
     prepareExternalEdit: (...args: Parameters<Requests['prepare-external-edit']>) =>
       ipc.invoke('prepare-external-edit', ...args),
-    writeExternalFile: (...args: Parameters<Requests['write-external-file']>) =>
-      ipc.invoke('write-external-file', ...args),
+    editAgentFile: (...args: Parameters<Requests['edit-agent-file']>) =>
+      ipc.invoke('edit-agent-file', ...args),
+    readEditedFile: (...args: Parameters<Requests['read-edited-file']>) =>
+      ipc.invoke('read-edited-file', ...args),
+    findUntoldEdits: (sessionId: string) => ipc.invoke('find-untold-edits', sessionId),
     openExternalEditSession: (sessionId: string) => ipc.invoke('open-external-edit-session', sessionId),
     stopExternalEdit: (sessionId: string) => ipc.invoke('stop-external-edit', sessionId),
     onExternalEditChanged: (callback: (change: HostMessages['external-edit-changed']) => void) =>

@@ -1,10 +1,14 @@
 import type { HostMessages, PageMessages, Requests } from '@/bridge/channels'
+import type { DiskFile } from './shell/diskFile'
 import type { Shell, ShellWindow } from './shell/shell'
+
+/** A file reaches the page from the disk. */
+type Given<Reply> = Reply extends File ? DiskFile : Reply
 
 type Answer<Channel extends (...args: never[]) => unknown> = (
   from: ShellWindow,
   ...args: Parameters<Channel>
-) => ReturnType<Channel> | Promise<ReturnType<Channel>>
+) => Given<ReturnType<Channel>> | Promise<Given<ReturnType<Channel>>>
 
 /** One function for each channel that the page may use. */
 export type Answers = {

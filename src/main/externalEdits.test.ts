@@ -25,16 +25,20 @@ afterEach(async () => {
 })
 
 function startManager() {
-  const report = ({ relativePath, content }: ExternalEditChange) =>
-    changes.push({ path: relativePath, text: Buffer.from(content, 'base64').toString() })
+  const report = async ({ sessionId, relativePath: path }: ExternalEditChange) => {
+    const copy = join(temporaryFolder, 'copy')
+    await edits.copyOut(sessionId, path, copy)
+    changes.push({ path, text: await readFile(copy, 'utf8') })
+    await rm(copy)
+  }
   return createExternalEdits({ report, open, temporaryFolder, platform: 'linux' })
 }
 
-const base64 = (text: string) => Buffer.from(text).toString('base64')
+const put = (text: string) => (path: string) => writeFile(path, text)
 
 async function edit(path: string, text = 'old', options = {}) {
   const { basePath } = await edits.prepare('session', null)
-  expect(await edits.write('session', path, base64(text), options)).toEqual({ success: true })
+  expect(await edits.add('session', path, put(text), options)).toEqual({ success: true })
   return join(basePath, path)
 }
 
@@ -65,9 +69,19 @@ describe('a file that the operator edits', () => {
     expect(changes.map(({ text }) => text)).toEqual(['first', 'second'])
   })
 
+  it('is told at once when the session is about to end', async () => {
+    const file = await edit('server.cfg')
+    await writeFile(file, 'last moment')
+    expect(await edits.findUntold('session')).toEqual([
+      { sessionId: 'session', relativePath: 'server.cfg', sizeBytes: 11 },
+    ])
+    await pause(QUIET_MS)
+    expect(changes).toEqual([])
+  })
+
   it('is not told when the manager writes it, nor after the session has ended', async () => {
     const file = await edit('server.cfg')
-    await edits.write('session', 'server.cfg', base64('from the agent'), {})
+    await edits.add('session', 'server.cfg', put('from the agent'), {})
     await pause(QUIET_MS)
     await writeFile(file, 'too late')
     await edits.stop('session')
@@ -80,7 +94,7 @@ describe('a file that the operator edits', () => {
 describe('paths from the page', () => {
   it.each(['../out.txt', 'a/../../out.txt', '/etc/out.txt', '..', ''])('refuses %j', async path => {
     await edits.prepare('session', null)
-    expect(await edits.write('session', path, base64('x'), {})).toMatchObject({ success: false })
+    expect(await edits.add('session', path, put('x'), {})).toMatchObject({ success: false })
     await expect(edits.prepare('other', { dirs: [], files: [path] })).rejects.toThrow()
     expect(await readdir(join(temporaryFolder, 'velmora-edit'))).not.toContain('other')
   })
@@ -114,7 +128,7 @@ describe('opening', () => {
   it('needs a session', async () => {
     const missing = { success: false, error: 'Session not found' }
     expect(await edits.openSession('none')).toEqual(missing)
-    expect(await edits.write('none', 'a', '', {})).toEqual(missing)
+    expect(await edits.add('none', 'a', put(''), {})).toEqual(missing)
     expect(await edits.stop('none')).toEqual({ success: true })
   })
 })

@@ -1,15 +1,19 @@
 import { spawn } from 'node:child_process'
-import { watch, type FSWatcher } from 'node:fs'
-import { lstat, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { createHash } from 'node:crypto'
+import { createReadStream, watch, type FSWatcher } from 'node:fs'
+import { copyFile, lstat, mkdir, open as openFileHandle, stat, writeFile } from 'node:fs/promises'
 import { tmpdir, userInfo } from 'node:os'
 import { basename, dirname, join, relative, sep } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import type {
   ExternalEditChange,
   ExternalEditStructure,
   ExternalFileOptions,
   Outcome,
+  SaveFileReply,
 } from '@/bridge/channels'
 import { removeFolder, resolveInside } from './files'
+import { toReply } from './transferReply'
 import { INSTANCE_MARK, isInUse, markInUse, unmark } from './instanceMarks'
 import { isProgramFile } from './programFiles'
 
@@ -18,8 +22,8 @@ const DEBOUNCE_MS = 500
 /** One file that the operator may be editing. */
 interface EditedFile {
   path: string
-  /** As last written or reported, so that only real changes are told. */
-  content: Buffer
+  /** Hash of the content as last written or told, so that only real changes are. Nothing while the host writes it. */
+  known?: string
   debounceTimer?: NodeJS.Timeout
 }
 
@@ -30,6 +34,8 @@ interface ExternalEditSession {
   watchers: Map<string, FSWatcher>
 }
 
+export type ExternalEdits = ReturnType<typeof createExternalEdits>
+
 interface ExternalEditOptions {
   report(change: ExternalEditChange): void
   /** Opens a file or folder with the program that the desktop has for it. */
@@ -38,7 +44,7 @@ interface ExternalEditOptions {
   platform?: NodeJS.Platform
 }
 
-const sessionNotFound: Outcome = { success: false, error: 'Session not found' }
+const sessionNotFound = { success: false as const, error: 'Session not found' }
 
 /** Files of game servers that the operator edits with programs of the desktop. */
 export function createExternalEdits({
@@ -64,19 +70,31 @@ export function createExternalEdits({
   function scheduleReport(sessionId: string, session: ExternalEditSession, file: EditedFile) {
     clearTimeout(file.debounceTimer)
     file.debounceTimer = setTimeout(async () => {
-      try {
-        const content = await readFile(file.path)
-        if (externalEditSessions.get(sessionId) !== session || content.equals(file.content)) return
-        file.content = content
-        report({
-          sessionId,
-          relativePath: relative(session.basePath, file.path).split(sep).join('/'),
-          content: content.toString('base64'),
-        })
-      } catch (cause) {
-        console.error('[external-edit] Failed to read changed file:', cause)
-      }
+      const change = await findChange(sessionId, session, file)
+      if (change) report(change)
     }, DEBOUNCE_MS)
+  }
+
+  /** What has changed since it was last told; from now on it counts as told. */
+  async function findChange(
+    sessionId: string,
+    session: ExternalEditSession,
+    file: EditedFile,
+  ): Promise<ExternalEditChange | undefined> {
+    clearTimeout(file.debounceTimer)
+    const { known } = file
+    if (!known) return undefined
+    try {
+      const [hash, { size: sizeBytes }] = await Promise.all([hashFile(file.path), stat(file.path)])
+      if (externalEditSessions.get(sessionId) !== session || hash === known || file.known !== known)
+        return undefined
+      file.known = hash
+      const relativePath = relative(session.basePath, file.path).split(sep).join('/')
+      return { sessionId, relativePath, sizeBytes }
+    } catch (cause) {
+      console.error('[external-edit] Failed to read changed file:', cause)
+      return undefined
+    }
   }
 
   function closeSession(sessionId: string) {
@@ -87,9 +105,9 @@ export function createExternalEdits({
     return session
   }
 
-  async function openFile(path: string, content: Buffer, withChoice: boolean) {
+  async function openFile(path: string, withChoice: boolean) {
     const chooser = OPEN_WITH[platform]
-    if (!isProgramFile(path, content, platform)) {
+    if (!isProgramFile(path, await readStart(path), platform)) {
       if (withChoice && chooser) startDetached(chooser, path)
       else await open(path)
     } else if (chooser) startDetached(chooser, path)
@@ -113,33 +131,57 @@ export function createExternalEdits({
       return { basePath }
     },
 
-    async write(
+    /** Lets `write` put a file into the session's folder, then follows and opens it. */
+    async add(
       sessionId: string,
       relativePath: string,
-      contentBase64: string,
+      write: (path: string) => Promise<void>,
       options: ExternalFileOptions = {},
-    ): Promise<Outcome> {
+    ): Promise<SaveFileReply> {
       const session = externalEditSessions.get(sessionId)
       if (!session) return sessionNotFound
-      let path: string
       try {
-        path = resolveInside(session.basePath, relativePath)
+        const path = resolveInside(session.basePath, relativePath)
+        await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+        const file = session.files.get(path) ?? { path }
+        const { known } = file
+        file.known = undefined
+        session.files.set(path, file)
+        try {
+          await write(path)
+          file.known = await hashFile(path)
+        } catch (cause) {
+          file.known = known // the file is what it was
+          throw cause
+        }
+        if (externalEditSessions.get(sessionId) !== session) {
+          await removeFolder(session.basePath)
+          return sessionNotFound
+        }
+        watchFolder(sessionId, session, dirname(path))
+
+        if (options.openWith) void openFile(path, true).catch(warnNotOpened)
+        else if (options.open) await openFile(path, false)
+        return { success: true }
       } catch (cause) {
-        return { success: false, error: (cause as Error).message }
+        return toReply(cause)
       }
+    },
 
-      const content = Buffer.from(contentBase64, 'base64')
-      await mkdir(dirname(path), { recursive: true, mode: 0o700 })
-      const file = session.files.get(path) ?? { path, content }
-      file.content = content // before writing, so that the watch knows the host's own text
-      session.files.set(path, file)
-      await writeFile(path, content, { mode: 0o600 })
-      if (externalEditSessions.get(sessionId) !== session) return sessionNotFound
-      watchFolder(sessionId, session, dirname(path))
+    /** Changes that are still to be told. */
+    async findUntold(sessionId: string): Promise<ExternalEditChange[]> {
+      const session = externalEditSessions.get(sessionId)
+      const files = [...(session?.files.values() ?? [])]
+      const changes = await Promise.all(files.map(file => findChange(sessionId, session!, file)))
+      return changes.filter(change => change !== undefined)
+    },
 
-      if (options.openWith) void openFile(path, content, true).catch(warnNotOpened)
-      else if (options.open) await openFile(path, content, false)
-      return { success: true }
+    /** Copies an edited file as it is now, so that the operator can go on with it. Rejects when there is none. */
+    async copyOut(sessionId: string, relativePath: string, target: string) {
+      const session = externalEditSessions.get(sessionId)
+      const path = session && resolveInside(session.basePath, relativePath)
+      if (!path || !session.files.has(path)) throw new Error(sessionNotFound.error)
+      await copyFile(path, target)
     },
 
     async openSession(sessionId: string): Promise<Outcome> {
@@ -174,6 +216,22 @@ export function createExternalEdits({
         console.warn('[external-edit] Base dir cleanup failed:', cause)
       }
     },
+  }
+}
+
+async function hashFile(path: string): Promise<string> {
+  const hash = createHash('sha256')
+  await pipeline(createReadStream(path), hash)
+  return hash.digest('hex')
+}
+
+async function readStart(path: string): Promise<Uint8Array> {
+  const file = await openFileHandle(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(256), 0, 256, 0)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
   }
 }
 

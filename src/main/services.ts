@@ -115,7 +115,6 @@ export function createServices(context: ServicesContext) {
     clearModDataCache: (_from, id) => catalogues.clearModDataCache(id),
 
     'prepare-external-edit': (_from, sessionId, structure) => externalEdits.prepare(sessionId, structure),
-    'write-external-file': (_from, ...file) => externalEdits.write(...file),
     'open-external-edit-session': (_from, sessionId) => externalEdits.openSession(sessionId),
     'stop-external-edit': (_from, sessionId) => externalEdits.stop(sessionId),
 
@@ -128,6 +127,7 @@ export function createServices(context: ServicesContext) {
 
   return {
     answers,
+    externalEdits,
     notify,
     /** The update feed lies on this host; it changes with the operating region. */
     updateHost: regions.updateHost,

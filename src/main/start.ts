@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { version } from '../../package.json'
 import { hostAddresses, type Addresses } from './addresses'
 import { createAgentCertificates, type AgentAuthority } from './agentCertificates'
+import { createAgentTransfers } from './agentTransfers'
+import { createAgentFiles } from './agentFiles'
 import { createAgentRelays } from './agentRelays'
 import { createAppSettings } from './appSettings'
 import { answerChannels, tell } from './channels'
@@ -124,10 +126,20 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     extraArgs: [...(release().startsWith('6.1') ? ['--disable-gpu'] : []), ...(options.extraArgs ?? [])],
   })
 
+  const downloads = createAgentTransfers({
+    connect: certificates.connect,
+    report: progress => shell.windows().forEach(window => tell(window, 'transfer-progress', progress)),
+  })
+
   answerChannels(shell, {
     ...settings.answers,
     ...services.answers,
     ...updates.answers,
+    ...createAgentFiles({
+      downloads,
+      externalEdits: services.externalEdits,
+      transferPath: shell.transferPath,
+    }),
     async 'connections:write'(from, connections) {
       await services.answers['connections:write'](from, connections)
       await certificates.keepOnly(connections.map(connection => connection.url))
@@ -141,6 +153,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
 
   async function end() {
     updates.close()
+    downloads.close()
     await services.close()
     await shell.quit()
     relays.close()

@@ -7,6 +7,7 @@ import { outsideAddresses } from '@/bridge/outsideAddresses'
 import { useSettingsStore } from '@/core/stores/settings'
 import { type AgentOptions, type SimulatedAgent, startAgent } from '../../../simulator/agent/agent'
 import { reconnect } from './agentSocket'
+import { adoptPassword } from './newPassword'
 import { connectAgent, openAgentConnection, waitUntilReady } from './openConnection'
 import { checkAgentAvailability } from './probes'
 import { dropConnection, getConnection, linkManagerStore, websocketStore } from './registry'
@@ -233,6 +234,23 @@ it('gives up a frozen agent, and what it was asked ends at once', async () => {
   expect(await asked).toMatchObject({ error: 'expired' })
   agent.stopTricks()
   void reconnect('Alpha')
+  await waitUntilReady('Alpha')
+})
+
+it('keeps a password that the agent has confirmed, unless the agent refuses that very one', async () => {
+  const agent = await start()
+  const record = await connect(agent)
+  const former = agent.credentials.password
+  expect(await adoptPassword(record, 'wrong')).toBe(false)
+  expect(saved[0]!.password).toBe(former)
+  await waitUntilReady('Alpha')
+
+  agent.users.first.password = 'fresh'
+  agent.blocksSignIn = true
+  expect(await adoptPassword(record, 'fresh')).toBe(true)
+  expect(saved[0]!.password).toBe('fresh')
+  agent.blocksSignIn = false
+  await connectAgent('Alpha')
   await waitUntilReady('Alpha')
 })
 

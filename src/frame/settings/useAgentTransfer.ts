@@ -9,7 +9,7 @@ import { generateNameSuffix } from '@/core/values/randomText'
 import { reloadPage } from '@/core/start/reloadPage'
 import { useI18n } from '@/core/texts/texts'
 import { useBusy } from '@/core/asking/useBusy'
-import { downloadAsFile } from '@/frame/widgets/downloadAsFile'
+import { downloadAsFile } from '@/core/transfers/downloadAsFile'
 import {
   adoptAgents,
   agentListFileName,

@@ -2,6 +2,7 @@ import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { randomUUID } from 'node:crypto'
 import { basename, join } from 'node:path'
 import type { DevToolsSession } from './devtools'
+import { DiskFile } from './diskFile'
 import { PORT, type BlobReference, type FileKind, type PageReport } from './pageSide'
 
 /** Longer texts reach the page through a file: one expression of several megabytes takes seconds. */
@@ -46,7 +47,8 @@ export class PageMessages {
   async take(call: Extract<PageReport, { type: 'call' }>) {
     try {
       const args = (await this.unpack(call.args)) as unknown[]
-      if (call.channel === 'shell:keep-file') await this.keepFile(call.id!, args[0] as Buffer)
+      if (call.channel === 'shell:keep-file')
+        await this.lendFile(call.id!, await this.writeTransfer(args[0] as Buffer))
       else if (call.channel === 'shell:drop-file') await this.dropFile(args[0] as string)
       else {
         const value = await this.answer(call.channel, args)
@@ -65,6 +67,7 @@ export class PageMessages {
   }
 
   private async reply(id: string, value: unknown) {
+    if (value instanceof DiskFile) return this.lendFile(id, value.path)
     if (value instanceof Uint8Array) return this.passReply(id, value, 'bytes')
     const json = toJson(value) as string | undefined
     if (json && json.length >= LONG_TEXT) return this.passReply(id, json, 'json')
@@ -84,8 +87,8 @@ export class PageMessages {
     }
   }
 
-  private async keepFile(id: string, content: Buffer) {
-    const path = await this.writeTransfer(content)
+  /** The page says when it needs the file no more. */
+  private async lendFile(id: string, path: string) {
     await this.giveFile(path, transfer => {
       this.keptFiles.set(transfer, path)
       return `settleFile(${toScript(transfer, id, 'file')})`
@@ -99,8 +102,7 @@ export class PageMessages {
   }
 
   private async writeTransfer(content: string | Uint8Array): Promise<string> {
-    await mkdir(this.transferDir, { recursive: true, mode: 0o700 })
-    const path = join(this.transferDir, randomUUID())
+    const path = await newTransferPath(this.transferDir)
     await writeFile(path, content, { mode: 0o600 })
     return path
   }
@@ -156,6 +158,12 @@ export class PageMessages {
     this.session.send('Runtime.releaseObject', { objectId: result.objectId! }).catch(() => {})
     return content
   }
+}
+
+/** The name of a file that is on its way to the page. */
+export async function newTransferPath(transferDir: string): Promise<string> {
+  await mkdir(transferDir, { recursive: true, mode: 0o700 })
+  return join(transferDir, randomUUID())
 }
 
 /** A file that the browser still holds goes with its folder, when the shell quits. */

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { startBrowser } from './browser'
 import { createDetours } from './detours'
+import { newTransferPath } from './messages'
 import { controlNetwork } from './network'
 import { buildPageScript } from './pageSide'
 import type { Shell, ShellOptions } from './shell'
@@ -89,6 +90,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
     on: (event: string, listener: (url: string) => void) => void events.on(event, listener),
     open: windows.open,
     windows: windows.all,
+    transferPath: () => newTransferPath(transferDir),
     displays: async () => windows.all()[0]?.displays() ?? [],
 
     async quit() {

@@ -164,6 +164,8 @@ function runInPage(
   }
   Object.defineProperty(page, Symbol.for('shell-port'), { value: port })
 
+  const releaseFile = (file: File) => report({ type: 'call', channel: 'shell:drop-file', args: [file.name] })
+
   page.hostIpc = {
     invoke: (channel, ...args) => call(channel, args),
     send: (channel, ...args) => report({ type: 'call', channel, args: args.map(pack) }),
@@ -178,8 +180,9 @@ function runInPage(
     },
     async fileOnDisk(data) {
       const file = (await call('shell:keep-file', [data])) as File
-      return { file, release: () => report({ type: 'call', channel: 'shell:drop-file', args: [file.name] }) }
+      return { file, release: () => releaseFile(file) }
     },
+    releaseFile,
     findSocket: address => call('shell:find-socket', [address]) as Promise<string>,
     async whenStored() {
       await Promise.all(storing)

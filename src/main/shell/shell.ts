@@ -82,6 +82,8 @@ export interface Shell {
   /** Resolves once the page in the new window has loaded. */
   open(options?: OpenOptions): Promise<ShellWindow>
   windows(): ShellWindow[]
+  /** A path for a file that a `DiskFile` then hands to the page. */
+  transferPath(): Promise<string>
   displays(): Promise<Rectangle[]>
   quit(): Promise<void>
 }
@@ -140,6 +142,8 @@ export interface PageChannels {
    * `release` when the upload has ended.
    */
   fileOnDisk(data: Blob): Promise<{ file: File; release(): void }>
+  /** Ends the use of a file that the host has answered with. It can't be read any more. */
+  releaseFile(file: File): void
   /** Where to open a socket to this address: other requests are led there unseen, sockets have to ask. */
   findSocket(address: string): Promise<string>
   /** Resolves once everything that the page has put into its local storage is kept, and rejects when it can't be. */

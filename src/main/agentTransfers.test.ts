@@ -1,0 +1,82 @@
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { createServer, type RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createAgentTransfers } from './agentTransfers'
+
+let folder: string
+let endings: (() => void)[]
+const report = vi.fn()
+const transfers = createAgentTransfers({ connect: async () => undefined, report })
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'velmora-transfers-'))
+  endings = []
+  report.mockClear()
+})
+afterEach(async () => {
+  for (const end of endings) end()
+  await rm(folder, { recursive: true })
+})
+
+async function download(answer: RequestListener) {
+  const server = createServer(answer)
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  endings.push(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  const statusURL = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const request = { id: 'one', statusURL, username: 'op', password: 'secret', token: 't' }
+  await transfers.download(request, join(folder, 'file'))
+  return readFile(join(folder, 'file'))
+}
+
+const FORM = { 'content-type': 'multipart/form-data; boundary=XYZ' }
+const HEAD = '--XYZ\r\nContent-Disposition: form-data; name="file"\r\n\r\n'
+const content = Buffer.from(Array.from({ length: 300_000 }, (_, place) => place % 251))
+
+it('writes what a wrapped reply holds, however it is cut into pieces', async () => {
+  const body = Buffer.concat([Buffer.from(HEAD), content, Buffer.from('\r\n--XYZ--\r\n')])
+  const saved = await download(async (request, response) => {
+    expect(request.headers.authorization).toBe(`Basic ${btoa('op:secret')}`)
+    response.writeHead(200, { ...FORM, 'content-length': body.length })
+    for (let start = 0; start < body.length; start += 33_333) {
+      response.write(body.subarray(start, start + 33_333))
+      await new Promise(setImmediate)
+    }
+    response.end()
+  })
+  expect(saved.equals(content)).toBe(true)
+  expect(report).toHaveBeenLastCalledWith({ id: 'one', bytes: body.length, total: body.length })
+})
+
+it.each<[string, RequestListener, string]>([
+  ['a refusal', (_, response) => response.writeHead(403).end('x'), 'Download failed: HTTP 403'],
+  [
+    'a wrapping without end of its head',
+    (_, response) => response.writeHead(200, FORM).end('x'),
+    'content start',
+  ],
+  [
+    'a connection that breaks',
+    (_, response) => {
+      response.writeHead(200, { 'content-length': 1_000_000 }).write(content)
+      setTimeout(() => response.destroy(), 50)
+    },
+    'aborted',
+  ],
+  [
+    'the operator',
+    (_, response) => {
+      response.write(content)
+      setTimeout(() => transfers.cancel('one'), 50)
+    },
+    'aborted',
+  ],
+])('leaves nothing behind after %s', async (_, answer, message) => {
+  await expect(download(answer)).rejects.toThrow(message)
+  expect(await readdir(folder)).toEqual([])
+})
