@@ -45,7 +45,7 @@ test('a renewed certificate counts once the operator has compared both keys', as
   agent,
   front,
 }) => {
-  app.expectError(/^WebSocket connection/)
+  app.expectError(/^WebSocket connection|loopback/) // from the browser, which finds no way to the agent
   await app.rowWith(AGENT).sees('Connected')
   front.setSecureContext(await readCertificate('renewed'))
   agent.hangUp()

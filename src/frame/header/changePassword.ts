@@ -1,4 +1,5 @@
 import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
 import { adoptPassword } from '@/core/connections/newPassword'
 import { probeAgentCredentials } from '@/core/connections/probes'
 import type { AgentConnection } from '@/core/connections/registry'
@@ -12,8 +13,7 @@ export async function changePassword(
 ): Promise<string | undefined> {
   const { name, username, statusURL } = connection
   const reply = await askAgent(name, 'password', { target_user: username, password })
-  if (reply.status !== 'ok' && reply.error !== 'expired')
-    return reply.error === 'unsent' ? reply.details : `[${reply.error}] ${reply.details}`
+  if (reply.status !== 'ok' && reply.error !== 'expired') return reasonOf(reply)
 
   // An agent that is slow to answer may have changed it all the same: only a sign-in tells.
   const { ok, reason } = await probeAgentCredentials(statusURL, username, password)
