@@ -1,7 +1,7 @@
 import { askAgent } from '../asking/askAgent'
 import { getConnection } from '../connections/registry'
 import type { ServerId } from '../protocol/servers'
-import { baseName } from '../servers/serverFiles'
+import { baseName, separatorOf } from '../servers/serverFiles'
 import { requestTransfer } from './request'
 import { canceled, failed, type Outcome, type TransferOptions } from './transfer'
 
@@ -31,7 +31,7 @@ export async function uploadServerFile(
   try {
     const body = new FormData()
     body.append('json', JSON.stringify({ token }))
-    body.append('file', onDisk?.file ?? content, baseName(filepath))
+    body.append('file', onDisk?.file ?? content, baseName(filepath, separatorOf(agent)))
     const sent = await requestTransfer(connection, { ...options, path: '/upload', body })
     return sent.status === 'ok' ? { status: 'ok' } : sent
   } finally {
