@@ -36,6 +36,6 @@ export default defineConfig({
     emptyOutDir: true,
     license: { fileName: 'licences.md' },
     target: 'chrome120',
-    chunkSizeWarningLimit: 2_500,
+    chunkSizeWarningLimit: 4_500, // the code editor
   },
 })

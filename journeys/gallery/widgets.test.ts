@@ -314,3 +314,26 @@ test('the arrow keys walk through a row of tabs, and Enter opens one', async () 
   await page.keyboard.press('Enter')
   expect(await selected()).toBe('Editor')
 })
+
+test('code is edited, judged, formatted and searched', async () => {
+  const code = page.locator('.panel', { has: page.getByRole('heading', { name: 'cfggameplay.json' }) }).last()
+  const line = (text: string) => code.locator('.view-line').getByText(text, { exact: true }).first()
+  const { keyboard } = page
+  await code.getByText('JSON is valid').waitFor()
+  await line('"version"').click()
+  await keyboard.press('Control+Home')
+  await keyboard.type('x')
+  await code.getByText(/^Unexpected token/).waitFor()
+  await keyboard.press('Control+z')
+  await code.getByText('JSON is valid').waitFor()
+
+  await code.getByRole('button', { name: 'Format' }).click()
+  await expect.poll(() => code.locator('.view-line').nth(1).innerText()).toMatch(/^\s+"version":\s123,$/)
+  await line('"version"').click()
+  await keyboard.press('Control+f')
+  await keyboard.type('"on": true')
+  await code.getByText('1 of 40').waitFor()
+  await keyboard.press('Escape')
+  await keyboard.press('Control+z') // what came from outside can be undone too
+  await expect.poll(() => code.locator('.view-line').count()).toBe(1)
+})

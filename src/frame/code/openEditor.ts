@@ -1,0 +1,66 @@
+import { editor } from 'monaco-editor/editor'
+import EditorWorker from 'monaco-editor/editor/editor.worker?worker'
+import { EDITOR_SETTINGS, EDITOR_THEME } from './editorLook'
+import './editorParts'
+
+// It finds links and words. No language service runs: nobody judges or completes what operators write.
+globalThis.MonacoEnvironment = { getWorker: () => new EditorWorker() }
+editor.defineTheme('quillet', EDITOR_THEME)
+
+interface EditorOptions {
+  text: string
+  label: string
+  language?: string
+  placeholder?: string
+  readOnly: boolean
+  onChange(text: string): void
+}
+
+export type OpenEditor = ReturnType<typeof openEditor>
+
+/** Import this only on demand, as `CodeEditor` does: the library is larger than the rest of the page. */
+export function openEditor(container: HTMLElement, options: EditorOptions) {
+  const { text, label, language = 'plaintext', placeholder, readOnly, onChange } = options
+  const model = editor.createModel(text, language)
+  const view = editor.create(container, {
+    ...EDITOR_SETTINGS,
+    model,
+    theme: 'quillet',
+    ariaLabel: label,
+    placeholder,
+    readOnly,
+  })
+  /** To the letter: line ends and the mark at the start of some files stay. */
+  const readText = () => model.getValue(editor.EndOfLinePreference.TextDefined, true)
+
+  let isTaking = false
+  model.onDidChangeContent(() => {
+    if (!isTaking) onChange(readText())
+  })
+
+  return {
+    /** Takes a text from outside; the operator can still undo it. */
+    setText(text: string) {
+      if (text === readText()) return
+      isTaking = true
+      const lineEnd = text.includes('\r\n') ? editor.EndOfLineSequence.CRLF : editor.EndOfLineSequence.LF
+      model.pushStackElement()
+      model.pushEOL(lineEnd)
+      model.pushEditOperations(null, [{ range: model.getFullModelRange(), text }], () => null)
+      model.pushStackElement()
+      isTaking = false
+    },
+    setLanguage: (language = 'plaintext') => editor.setModelLanguage(model, language),
+    setReadOnly: (readOnly: boolean) => view.updateOptions({ readOnly }),
+    /** In place of the selection, or at the cursor. */
+    insert(text: string) {
+      view.trigger('insert', 'type', { text })
+      view.focus()
+    },
+    focus: () => view.focus(),
+    close() {
+      view.dispose()
+      model.dispose()
+    },
+  }
+}
