@@ -1,5 +1,5 @@
 /** What other features may use of the viewers. */
-export const loadCrashReaders = () => import('./crashDumps/crashReaders')
+export { readInBackground } from './background/readInBackground'
 export type {
   CrashClassification,
   CrashDumpReport,

@@ -62,9 +62,9 @@ it('reads a crash out of the memory of a server', () => {
     modules: ['DayZServer_x64.exe', 'ntdll.dll'],
   })
   expect(report.dayzLogLines!.map(line => line.severity)).toEqual(
-    ['error', 'warning', 'info', 'warning', 'error', 'info', 'error'], // a repeated line counts again
+    ['error', 'warning', 'info', 'warning', 'error', 'info'], // a repeated line counts once
   )
-  expect(report.logErrors).toHaveLength(2)
+  expect(report.logErrors).toHaveLength(1)
   expect(report.logErrors![0]).toBe(report.dayzLogLines![4])
   expect(report.paths).toContain('D:\\mods\\a.pbo); C:\\Windows\\ntdll.dll')
 
@@ -78,7 +78,7 @@ it('reads a crash out of the memory of a server', () => {
 
 it.each([
   ['Exception code: 0xC0000005 ACCESS_VIOLATION', { code: '0xC0000005', name: 'ACCESS_VIOLATION' }],
-  ['Exception code: 0xC0000005\0ACCESS_VIOLATION', { code: '0xC0000005', name: 'ACCESS_VIOLATION' }],
+  ['Exception code: 0xC0000005\0Thread', { code: '0xC0000005', name: 'STATUS_ACCESS_VIOLATION' }],
   ['ExceptionCode=0xdeadbeef', { code: '0xdeadbeef' }],
   ['hit STATUS_BREAKPOINT', { code: '0x80000003', name: 'STATUS_BREAKPOINT' }],
   ['Exception address: ntdll.dll', { address: 'ntdll.dll', module: 'ntdll.dll' }],

@@ -114,16 +114,16 @@ function findException(text: string, lines: string[]) {
 }
 
 function findExceptionCode(text: string) {
-  // The name follows the code, or stands alone on the line below; other words there begin the next statement.
+  // The name stands on the same line as the code; what follows below says something else.
   const found = firstMatch(
     text,
-    /\bException(?:\s+code)?[:=\s]+(0x[0-9a-f]+)(?: +([a-z_]+)|\s+([a-z_]+) *(?:\n|$))?/i,
+    /\bException(?:\s+code)?[:=\s]+(0x[0-9a-f]+)(?: +([a-z_]+))?/i,
     /\bExceptionCode[:=\s]+(0x[0-9a-f]+)/i,
     /\b(0x80000003)\b/i,
   )
   if (found) {
     const code = found[1]!
-    return { code, name: found[2] ?? found[3] ?? EXCEPTION_NAMES[code.toLowerCase()] }
+    return { code, name: found[2] ?? EXCEPTION_NAMES[code.toLowerCase()] }
   }
   const name = /\bSTATUS_BREAKPOINT\b/i.exec(text)?.[0]
   return name ? { code: '0x80000003', name } : {}
@@ -149,7 +149,8 @@ function readLogLines(lines: string[]) {
   const configErrors: CrashConfigError[] = []
   const localizationWarnings: { time: string; key: string; raw: string }[] = []
 
-  for (const raw of lines) {
+  // A dump holds most lines several times.
+  for (const raw of new Set(lines)) {
     const [, time, message] = /^(\d{1,2}:\d\d:\d\d\.\d{3})\s+(.+)$/.exec(raw) ?? []
     if (!time || !message) continue
     const entry = { time, message, severity: classifyLogSeverity(message) }

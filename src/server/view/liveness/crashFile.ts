@@ -1,9 +1,9 @@
 import { askAgent } from '@/core/asking/askAgent'
-import { textFromBase64 } from '@/core/values/base64'
+import { plainCopy } from '@/core/values/exactNumbers'
 import { readListing, separatorOf } from '@/core/servers/serverFiles'
 import type { CrashContentClassifier } from '@/core/titles/dayzContentClassifiers'
 import {
-  loadCrashReaders,
+  readInBackground,
   type CrashClassification,
   type CrashDumpReport,
   type CrashType,
@@ -51,15 +51,10 @@ export async function readCrashFile(
   const contents = reply.status === 'ok' ? reply.parameters?.contents : undefined
   if (!contents) return undefined
   try {
-    const { classifyCrashReport, parseDayzCrashDump, parseScriptCompileError } = await loadCrashReaders()
-    // A dump is no text: each of its bytes stands for one character.
-    const crashReport =
-      type === 'mdmp' ? parseDayzCrashDump(atob(contents)) : parseScriptCompileError(textFromBase64(contents))
     return {
-      crashReport,
       crashType: type,
       crashFileName: name,
-      crashClassifications: classifyCrashReport(crashReport, type, classifiers),
+      ...(await readInBackground('crash', contents, type, plainCopy(classifiers))),
     }
   } catch (cause) {
     console.warn(`The crash file "${name}" can't be read:`, cause)
