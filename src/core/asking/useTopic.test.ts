@@ -21,14 +21,14 @@ afterEach(() => dropConnection('Alpha'))
 
 function open(take = vi.fn()) {
   const screen = effectScope()
-  screen.run(() => useTopic('Alpha', 5, take))
+  screen.run(() => useTopic('Alpha', 5, 'server.metrics', take))
   return { take, leave: () => screen.stop() }
 }
 const settle = () => Promise.resolve()
-const push = (topic: unknown) =>
+const push = (topic: unknown, event = 'server.metrics', data: unknown = { id: 1 }) =>
   wsBus.emit('data', {
     agent: 'Alpha',
-    data: { action: 'subscription_event', parameters: { topic, data: 1 } },
+    data: { action: 'subscription_event', parameters: { topic, event, data } },
   })
 
 it('tells the agent of the first listener and of the last', async () => {
@@ -36,7 +36,8 @@ it('tells the agent of the first listener and of the last', async () => {
   await settle()
   push('5')
   push('6')
-  expect(first.take).toHaveBeenCalledExactlyOnceWith({ topic: '5', data: 1 })
+  push('5', 'rcon.message', 'hello')
+  expect(first.take).toHaveBeenCalledExactlyOnceWith({ id: 1 })
 
   first.leave()
   await settle()
@@ -50,6 +51,16 @@ it('tells the agent of the first listener and of the last', async () => {
   next.leave()
   await settle()
   expect(sent).toEqual(['subscribe 5', 'unsubscribe 5'])
+})
+
+it('knows an event of the log by its data, since each has a name of its own', () => {
+  const take = vi.fn()
+  const screen = effectScope()
+  screen.run(() => useTopic('Alpha', 5, 'recorded', take))
+  push('5')
+  push('5', 'server.started', { id: 3, event: 'server.started' })
+  expect(take).toHaveBeenCalledExactlyOnceWith({ id: 3, event: 'server.started' })
+  screen.stop()
 })
 
 it('subscribes again once a lost connection is back', async () => {

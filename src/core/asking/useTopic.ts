@@ -2,7 +2,9 @@ import { effectScope, onScopeDispose, watch, type EffectScope } from 'vue'
 import { askAgent } from './askAgent'
 import { getConnection } from '../connections/registry'
 import { wsBus } from '../connections/wsBus'
+import type { PushedServerEvents } from '../protocol/serverFigures'
 import type { ServerId, SubscriptionEvent } from '../protocol/servers'
+import { isPlainObject } from '../values/isPlainObject'
 
 type TakeEvent = (event: SubscriptionEvent) => void
 
@@ -20,14 +22,27 @@ const topics = new Map<string, Topic>()
 const keyOf = (agent: string, server: ServerId) => `${agent}\n${server}`
 
 /**
- * Receives the live events of a server while the component lives. Any number of components can listen to one server:
- * its agent hears only of the first and of the last, and again after a lost connection.
+ * Receives one kind of what an agent pushes about a server while the component lives. Any number of components can
+ * listen to one server: its agent hears only of the first and of the last, and again after a lost connection.
  */
-export function useTopic(agent: string, server: ServerId, take: TakeEvent = () => {}) {
-  onScopeDispose(listenToTopic(agent, server, take))
+export function useTopic<Event extends keyof PushedServerEvents>(
+  agent: string,
+  server: ServerId,
+  event: Event,
+  take: (data: PushedServerEvents[Event]) => void,
+) {
+  const isWanted = (name: unknown, data: unknown) => {
+    if (event === 'recorded') return isPlainObject(data) && Boolean(data.event)
+    return name === event && (event === 'rcon.message' || isPlainObject(data))
+  }
+  onScopeDispose(
+    listenToTopic(agent, server, pushed => {
+      if (isWanted(pushed.event, pushed.data)) take(pushed.data as PushedServerEvents[Event])
+    }),
+  )
 }
 
-/** `useTopic` for lists whose servers come and go; returns what ends it. */
+/** All that is pushed about a server, for lists whose servers come and go; returns what ends it. */
 export function listenToTopic(agent: string, server: ServerId, take: TakeEvent): () => void {
   const topic = topics.get(keyOf(agent, server)) ?? openTopic(agent, server)
   topic.listeners = [...topic.listeners, take]

@@ -26,6 +26,15 @@ export interface ServerEventRecord {
   details?: string
 }
 
+/** What agents push about a server to whoever subscribed to it. */
+export interface PushedServerEvents {
+  'server.metrics': MetricsSample & Pick<ServerRecord, 'state' | 'runtime_since'>
+  /** What the game wrote on its remote console. */
+  'rcon.message': unknown
+  /** Whatever the agent wrote into the server's log. These arrive under names of their own. */
+  recorded: ServerEventRecord
+}
+
 /** What a game server answers to a query over the network. Games differ in the spelling. */
 export interface QueryResponse {
   Players?: number

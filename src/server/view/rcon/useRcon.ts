@@ -23,8 +23,8 @@ export function useRcon(agent: string, server: string, record: Readonly<Ref<Serv
     if (reply.status !== 'ok') add('error', `Error: ${reasonOf(reply)}`)
   }
 
-  useTopic(agent, server, ({ event, data }) => {
-    const text = event === 'rcon.message' ? rconText(record.value.title, data) : undefined
+  useTopic(agent, server, 'rcon.message', data => {
+    const text = rconText(record.value.title, data)
     if (text !== undefined) add('rcon', text)
   })
 

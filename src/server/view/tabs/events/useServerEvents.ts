@@ -2,7 +2,6 @@ import { computed, ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useLoad } from '@/core/asking/useLoad'
 import { useTopic } from '@/core/asking/useTopic'
-import type { ServerEventRecord } from '@/core/protocol/serverFigures'
 
 /** What happened to a server. The agent tells all of it at once, in the order to be shown; pages are cut here. */
 export function useServerEvents(agent: string, server: string) {
@@ -26,10 +25,7 @@ export function useServerEvents(agent: string, server: string) {
   }
 
   refreshEvents()
-  // Recorded events arrive among figures and console lines; only they name themselves.
-  useTopic(agent, server, ({ data }) => {
-    if ((data as ServerEventRecord | undefined)?.event) refreshEvents()
-  })
+  useTopic(agent, server, 'recorded', refreshEvents)
 
   return { events, failure, isLoading, pageSize, currentPage, totalCount, totalPages, refreshEvents }
 }

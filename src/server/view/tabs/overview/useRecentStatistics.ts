@@ -46,9 +46,7 @@ export function useRecentStatistics(agent: string, server: string, title: string
   }
 
   void getRecentStatistics()
-  useTopic(agent, server, ({ event, data }) => {
-    if (event === 'server.metrics') updateRecentStatistics(data as MetricsSample)
-  })
+  useTopic(agent, server, 'server.metrics', updateRecentStatistics)
 
   return { load, hasFailed, playersMax }
 }
