@@ -9,6 +9,7 @@ import type { FirewallRule } from '@/core/protocol/firewall'
 import type { ScheduledTask, TaskExecution } from '@/core/protocol/tasks'
 import type { AuditEvent, UserSpace } from '@/core/protocol/users'
 import type { WebhookDelivery, WebhookRecord } from '@/core/protocol/webhooks'
+import { parseExactJson } from '@/core/values/exactNumbers'
 import { actions, type Parameters } from './actions'
 import type { SimulatedApplication } from './applications'
 import { Downloads } from './downloads'
@@ -322,7 +323,7 @@ export class SimulatedAgent extends Tricks {
   private async takeMessage(session: Session, text: string) {
     let request: { action?: unknown; parameters?: Parameters; idempotence?: unknown }
     try {
-      request = JSON.parse(text)
+      request = parseExactJson(text) as typeof request
     } catch {
       return session.send({ status: 'error', error: 'invalid-json', details: 'The message is not JSON' })
     }

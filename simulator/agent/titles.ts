@@ -29,7 +29,10 @@ export class Titles {
   readonly installed: Title[] = [installedTitle('dayz_pc'), installedTitle('rust_pc')]
   /** What a game can do, where it differs from most. */
   readonly features: Record<string, TitleFeatures> = {
-    dayz_pc: { RConType: 'battleye_rcon', optional_features: ['queue_grace_dz', 'storage_wipe'] },
+    dayz_pc: {
+      RConType: 'battleye_rcon',
+      optional_features: ['queue_grace_dz', 'storage_wipe', 'configHotReload'],
+    },
     rust_pc: { RConType: 'web_rcon', optional_features: ['storage_wipe'] },
     pzomboid: { optional_features: ['projectZomboidModReconcile'] },
   }

@@ -24,6 +24,7 @@ interface ServerTab {
 
 const overview = defineAsyncComponent(() => import('./tabs/overview/ServerOverview.vue'))
 const events = defineAsyncComponent(() => import('./tabs/events/ServerEvents.vue'))
+const configuration = defineAsyncComponent(() => import('../config/ServerConfiguration.vue'))
 const planned = defineAsyncComponent(() => import('./PlannedTab.vue'))
 
 /** What the tabs look like; who may open them stands in `tabGates.ts`. */
@@ -35,7 +36,7 @@ export const serverTabs: Record<ServerTabName, ServerTab> = {
   ServerConfiguration: {
     label: 'ServerViewBase.navigation.configuration',
     icon: SlidersHorizontal,
-    screen: planned,
+    screen: configuration,
   },
   ServerSettings: { label: 'ServerViewBase.navigation.settings', icon: Settings, screen: planned },
   ServerMaintenance: { label: 'ServerViewBase.navigation.maintenance', icon: Wrench, screen: planned },

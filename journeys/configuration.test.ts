@@ -1,0 +1,152 @@
+import { dayz, reforger } from '../simulator/games'
+import type { App } from './harness/app'
+import { expect, test } from './harness/test'
+
+const unsaved = 'Unsaved Changes — Save'
+const leaveQuestion = 'You have unsaved changes. Do you want to leave without saving?'
+
+/** A field of the configuration's form shows its value in the document as soon as it is typed. */
+const valueOf = (app: App, label: string) => app.field(label).inputValue()
+
+test('an operator saves a DayZ configuration, and the warning about it goes away', async ({ app, agent }) => {
+  const server = agent.addServer({ ...dayz, gameConfig: { ...dayz.gameConfig, passwordAdmin: '' } })
+  await app.openServer(server.id, 'Configuration')
+  await app.sees(/^Admin password is empty/)
+  await app.fill('Admin Password', 'geheim')
+  await app.fill('Max Players', '200')
+  await app.field('Max Players').blur()
+  await app.sees('Must be at most 127') // and can be saved all the same
+
+  await app.press('Save')
+  await app.press('Cancel')
+  await app.page.keyboard.press('Control+s')
+  await app.press('Save Only')
+  await app.sees('Configuration saved successfully')
+  await app.missesText(/^Admin password is empty/)
+  await app.missesText(unsaved)
+  expect(agent.requestsFor('server_gameconfig_write')).toEqual([
+    {
+      server: server.id,
+      hotreload: false,
+      content: { ...dayz.gameConfig, passwordAdmin: 'geheim', maxPlayers: 200 },
+    },
+  ])
+})
+
+test('a mission is chosen and a deprecated parameter swapped, undone and swapped again', async ({
+  app,
+  agent,
+}) => {
+  const files = { ...dayz.files, 'mpmissions/dayzOffline.enoch/init.c': '', 'mpmissions/readme.txt': '' }
+  const gameConfig = { ...dayz.gameConfig, disable3rdPerson: 'True' }
+  const server = agent.addServer({ ...dayz, files, gameConfig })
+  agent.titles.features.dayz_pc = {} // nothing to ask before saving
+  await app.openServer(server.id, 'Configuration')
+  const mission = app.field('Map / Mission')
+  await expect
+    .poll(() => mission.locator('option').allTextContents())
+    .toEqual(['dayzOffline.chernarusplus', 'dayzOffline.enoch'])
+  await app.choose('Map / Mission', 'dayzOffline.enoch')
+
+  const thirdPerson = app.field('Third Person View')
+  expect(await thirdPerson.isDisabled()).toBe(true)
+  await app.press('Swap to thirdPersonView')
+  expect(await valueOf(app, 'Third Person View')).toBe('0')
+  expect(await thirdPerson.isDisabled()).toBe(false)
+  await app.page.keyboard.press('Control+z')
+  await app.press('Undo (Ctrl+Z)')
+  await app.sees('Swap to thirdPersonView')
+  await app.page.keyboard.press('Control+y')
+  await app.press('Redo (Ctrl+Y)')
+  await app.choose('Third Person View', 'Vehicles only')
+
+  await app.press(unsaved)
+  await app.sees('Configuration saved successfully')
+  const { disable3rdPerson: _, ...others } = gameConfig
+  expect(server.gameConfig).toEqual({ ...others, template: 'dayzOffline.enoch', thirdPersonView: 2 })
+  expect(agent.requestsFor('server_gameconfig_write')[0]).not.toHaveProperty('hotreload')
+})
+
+test('an emptied number is a number again when it is typed anew, and long ones keep their digits', async ({
+  app,
+  agent,
+}) => {
+  const gameConfig = { ...reforger.gameConfig, owner: 76561198000000001n }
+  const server = agent.addServer({ ...reforger, gameConfig })
+  await app.openServer(server.id, 'Configuration')
+  await app.press('Raw')
+  const port = app.field('publicPort')
+  await port.fill('')
+  await app.page.keyboard.type('2010')
+  await app.press('Remove version')
+  await app.fill('New key in game', 'rcon')
+  await app.page.keyboard.press('Enter')
+  await app.fill('rcon', 'on')
+
+  const mods = [{ modId: '5965550F24A0C152', name: 'Where Am I' }] // the agent adds one meanwhile
+  Object.assign(server.gameConfig.game as object, { mods })
+  await app.press('General')
+  await app.fill('Max Players', '48')
+  await app.press('Save')
+  await app.sees('Configuration saved successfully')
+  expect(server.gameConfig).toMatchObject({ publicPort: 2010, owner: 76561198000000001n })
+  expect(server.gameConfig.game).toMatchObject({ maxPlayers: 48, rcon: 'on' })
+})
+
+test('a game without a form shows its file, with a port that only the settings change', async ({
+  app,
+  agent,
+}) => {
+  const gameConfig = { ServerName: 'Navezgane', EACEnabled: 'TRUE', steamQueryPort: 26900, MaxPlayers: 8 }
+  const server = agent.addServer({ title: 'sdtd', gameConfig })
+  await app.openServer(server.id, 'Configuration')
+  expect(await app.field('steamQueryPort').isDisabled()).toBe(true)
+  await app.rowWith('EACEnabled').root.getByRole('checkbox').uncheck()
+  await app.fill('ServerName', 'Navezgane 2')
+  await app.fill('Parameter name', 'ServerVisibility')
+  await app.choose('Type', 'Number')
+  await app.fill('Value', '2')
+  await app.press('Add')
+  await app.press('Remove MaxPlayers')
+  await app.press('Save')
+  await app.sees('Game server configuration updated')
+  expect(server.gameConfig).toEqual({
+    ...{ ServerName: 'Navezgane 2', EACEnabled: 'FALSE', steamQueryPort: 26900, ServerVisibility: 2 },
+  })
+})
+
+test.for(['dayz_pc', 'sdtd'])(
+  'a configuration of %s that could not be read can not be written',
+  async (title, { app, agent }) => {
+    const server = agent.addServer({ title, gameConfig: { hostname: 'Velmora' } })
+    agent.answer('server_gameconfig_read', { parameters: { content: null } })
+    await app.openServer(server.id, 'Configuration')
+    await app.sees('Failed to load configuration')
+    await app.page.keyboard.press('Control+s')
+    expect(await app.page.getByRole('button', { name: 'Save' }).count()).toBe(0)
+    agent.answer('server_gameconfig_read', { parameters: { content: server.gameConfig } })
+    await app.press('Try again')
+    await expect.poll(() => app.page.locator('input').first().inputValue()).toBe('Velmora')
+    expect(agent.requestsFor('server_gameconfig_write')).toEqual([])
+  },
+)
+
+test('whoever leaves unsaved edits is asked, on every way out', async ({ app, agent }) => {
+  const server = agent.addServer(dayz)
+  await app.openServer(server.id, 'Configuration')
+  await app.fill('Server Name', 'Velmora 2')
+  await app.press('Server Events')
+  await app.sees(leaveQuestion)
+  await app.press('Cancel')
+  await app.press('Home')
+  await app.sees(leaveQuestion)
+  await app.press('Cancel')
+  expect(await valueOf(app, 'Server Name')).toBe('Velmora 2')
+
+  const question = app.page.waitForEvent('dialog')
+  const reload = app.page.reload().catch(() => {})
+  await (await question).accept()
+  await reload
+  await app.openServer(server.id, 'Configuration')
+  expect(await valueOf(app, 'Server Name')).toBe('Velmora Chernarus')
+})

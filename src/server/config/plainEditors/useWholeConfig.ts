@@ -1,0 +1,60 @@
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { useLeaveGuard } from '@/core/editing/leaveGuard'
+import { notify } from '@/core/notifications/notificationService'
+import { reasonOf } from '@/core/asking/reasonOf'
+import type { Failure } from '@/core/protocol/envelope'
+import type { GameConfigDocument } from '@/core/protocol/gameConfig'
+import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
+import { readGameConfig, writeGameConfig } from '../configRequests'
+import { useHotReloadPrompt } from '../hotReload'
+
+const PAUSE_BEFORE_WRITE_MS = 1_000
+
+/** A configuration that is read, edited and written as a whole. `onSaved` hears what the agent has stored. */
+export function useWholeConfig(agent: string, server: string, onSaved?: (saved: GameConfigDocument) => void) {
+  /** Undefined until it could be read: until then there is nothing to save. */
+  const config = shallowRef<GameConfigDocument>()
+  const saved = shallowRef<GameConfigDocument>()
+  const failure = shallowRef<Failure>()
+  const processing = ref(false)
+  const promptHotReload = useHotReloadPrompt()
+
+  const hasChanges = computed(() => writeExactJson(config.value) !== writeExactJson(saved.value))
+  useLeaveGuard(() => hasChanges.value)
+
+  let isStanding = true
+  onScopeDispose(() => (isStanding = false))
+
+  async function load() {
+    failure.value = undefined
+    const reply = await readGameConfig(agent, server)
+    if (reply.status === 'ok') config.value = saved.value = reply.content
+    else failure.value = reply
+  }
+
+  async function save() {
+    if (!config.value || processing.value) return
+    const hotreload = await promptHotReload()
+    if (hotreload === null) return
+    processing.value = true
+    await new Promise(resolve => setTimeout(resolve, PAUSE_BEFORE_WRITE_MS))
+    const sent = plainCopy(config.value)
+    const reply = await writeGameConfig(agent, server, sent, hotreload)
+    if (reply.status === 'ok') {
+      notify({ type: 'success', title: 'Game server configuration updated' })
+      saved.value = sent
+      if (isStanding) onSaved?.(sent)
+      await load() // the agent may have put values into another form
+    } else {
+      notify({
+        type: 'error',
+        title: 'Failed to update game server configuration',
+        text: reasonOf(reply),
+      })
+    }
+    processing.value = false
+  }
+
+  void load()
+  return { config, saved, failure, processing, hasChanges, load, save }
+}

@@ -1,0 +1,128 @@
+import { Code, Gamepad2, Server, SlidersHorizontal } from '@lucide/vue'
+import { numberRule, type GameConfigSchema } from './gameConfigSchema'
+
+export const RUST_CONFIG_SCHEMA: GameConfigSchema = {
+  style: 'key_value', // the dots belong to the names
+  useV2: true,
+  tabs: [
+    { id: 'easy', title: 'General', icon: SlidersHorizontal, type: 'easy' },
+    { id: 'raw', title: 'Raw', icon: Code, type: 'raw' },
+  ],
+  easyView: {
+    enabled: true,
+    groups: [
+      {
+        id: 'general',
+        title: 'General Settings',
+        icon: Server,
+        parameters: [
+          {
+            key: 'server.hostname',
+            label: 'Server Name',
+            type: 'string',
+            default: 'Rust Server',
+            placeholder: 'My Rust Server',
+            tooltip: 'The name of your server',
+          },
+          {
+            key: 'server.description',
+            label: 'Description',
+            type: 'textarea',
+            default: '',
+            rows: 3,
+            placeholder: 'Server description...',
+            tooltip: 'Server description shown in browser',
+          },
+          {
+            key: 'server.maxplayers',
+            label: 'Max Players',
+            type: 'number',
+            default: 100,
+            min: 1,
+            max: 500,
+            tooltip: 'Maximum number of players',
+          },
+          {
+            key: 'server.worldsize',
+            label: 'World Size',
+            type: 'number',
+            default: 4000,
+            min: 1000,
+            max: 6000,
+            step: 1,
+            tooltip: 'Size of the world (1000-6000)',
+            description: 'Larger worlds require more resources.',
+          },
+          {
+            key: 'server.seed',
+            label: 'World Seed',
+            type: 'number',
+            default: 12345,
+            randomizable: true,
+            tooltip: 'Procedural map seed',
+            description: 'Different seeds generate different maps.',
+          },
+          {
+            key: 'server.saveinterval',
+            label: 'Save Interval',
+            type: 'number',
+            default: 300,
+            min: 60,
+            unit: 'seconds',
+            tooltip: 'Seconds between saves',
+          },
+        ],
+      },
+      {
+        id: 'gameplay',
+        title: 'Gameplay',
+        icon: Gamepad2,
+        parameters: [
+          {
+            key: 'server.pve',
+            label: 'PvE Mode',
+            type: 'boolean',
+            default: false,
+            showAlways: false,
+            tooltip: 'Enable PvE mode (no player damage)',
+          },
+          {
+            key: 'server.radiation',
+            label: 'Radiation',
+            type: 'boolean',
+            default: true,
+            showAlways: false,
+            tooltip: 'Enable radiation zones',
+          },
+          {
+            key: 'decay.scale',
+            label: 'Decay Scale',
+            type: 'number',
+            default: 1,
+            min: 0,
+            max: 10,
+            step: 0.1,
+            showAlways: false,
+            tooltip: 'Building decay multiplier (0 = disabled)',
+            description: 'Set to 0 to disable building decay entirely.',
+          },
+          {
+            key: 'craft.instant',
+            label: 'Instant Craft',
+            type: 'boolean',
+            default: false,
+            showAlways: false,
+            tooltip: 'Enable instant crafting',
+          },
+        ],
+      },
+    ],
+  },
+  blockedKeys: [],
+  systemManagedKeys: [],
+  validation: {
+    'server.maxplayers': numberRule(1, 500),
+    'server.worldsize': numberRule(1000, 6000),
+    'server.saveinterval': numberRule(60),
+  },
+}

@@ -1,0 +1,151 @@
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
+import type { GameConfigDocument } from '@/core/protocol/gameConfig'
+import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
+import { readKey, writeKey } from './configKeys'
+import { readGameConfig, writeGameConfig } from './configRequests'
+import { escapeConfigNewlines, findFaults } from './configValues'
+import type { GameConfigSchema } from './schemas/gameConfigSchema'
+
+const HISTORY_LENGTH = 50
+const PAUSE_BEFORE_WRITE_MS = 500
+const SAVED_SHOWS_MS = 3_000
+
+interface ConfigChange {
+  key: string
+  oldValue: unknown
+  newValue: unknown
+}
+
+export type SaveStatus = 'idle' | 'saving' | 'saved' | 'error'
+
+/**
+ * The configuration of a server while it is edited: as the agent holds it, as the operator has changed it, and the way
+ * back and forth between the changes. `undefined` as a value means that the key is absent.
+ */
+export function useGameConfigState(agent: string, server: string, schema: GameConfigSchema) {
+  const config = shallowRef<GameConfigDocument>({})
+  /** As last read or saved; none before the first read, and then there is nothing to save. */
+  const snapshot = shallowRef<GameConfigDocument>()
+  const failure = shallowRef<Failure>()
+  const validationErrors = ref<Record<string, string[]>>({})
+  const saveStatus = ref<SaveStatus>('idle')
+  const history = shallowRef<ConfigChange[]>([])
+  const undone = shallowRef<ConfigChange[]>([])
+
+  const ready = computed(() => snapshot.value !== undefined)
+  const processing = computed(() => saveStatus.value === 'saving')
+  const hasChanges = computed(() => ready.value && !isSame(config.value, snapshot.value))
+
+  let statusTimer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(statusTimer))
+
+  async function loadConfig() {
+    failure.value = undefined
+    const reply = await readGameConfig(agent, server)
+    if (reply.status === 'ok') config.value = snapshot.value = escapeConfigNewlines(reply.content)
+    else failure.value = reply
+  }
+
+  const getValue = (key: string) => readKey(config.value, key, schema.style)
+  const putValue = (key: string, value: unknown) =>
+    (config.value = writeKey(config.value, key, value, schema.style))
+
+  function setValue(key: string, value: unknown) {
+    const [before, oldValue] = [config.value, getValue(key)]
+    if (value === oldValue || putValue(key, value) === before) return
+    history.value = [...history.value, { key, oldValue, newValue: value }].slice(-HISTORY_LENGTH)
+    undone.value = []
+  }
+
+  function undo() {
+    const change = history.value.at(-1)
+    if (!change) return
+    putValue(change.key, change.oldValue)
+    history.value = history.value.slice(0, -1)
+    undone.value = [...undone.value, change]
+  }
+
+  function redo() {
+    const change = undone.value.at(-1)
+    if (!change) return
+    putValue(change.key, change.newValue)
+    undone.value = undone.value.slice(0, -1)
+    history.value = [...history.value, change]
+  }
+
+  /** Judges a key's value for the operator to see; it can be saved all the same. */
+  function validateValue(key: string) {
+    validationErrors.value[key] = findFaults(getValue(key), schema.validation[key])
+  }
+
+  /** Returns what the agent has stored, or nothing when it hasn't. */
+  async function saveConfig(hotreload?: boolean): Promise<GameConfigDocument | undefined> {
+    if (!ready.value || processing.value) return undefined
+    clearTimeout(statusTimer)
+    saveStatus.value = 'saving'
+    await new Promise(resolve => setTimeout(resolve, PAUSE_BEFORE_WRITE_MS))
+
+    const refused = await takeAgentsOwnKeys()
+    const sent = plainCopy(config.value)
+    const covered = new Set([...history.value, ...undone.value])
+    const reply = refused ?? (await writeGameConfig(agent, server, sent, hotreload))
+    if (reply.status !== 'ok') {
+      saveStatus.value = 'error'
+      notify({ type: 'error', title: 'Failed to save configuration', text: reasonOf(reply) })
+      return undefined
+    }
+    // What was edited during the write is still unsaved and can be undone.
+    snapshot.value = sent
+    history.value = history.value.filter(change => !covered.has(change))
+    undone.value = undone.value.filter(change => !covered.has(change))
+    saveStatus.value = 'saved'
+    statusTimer = setTimeout(() => (saveStatus.value = 'idle'), SAVED_SHOWS_MS)
+    notify({ type: 'success', title: 'Configuration saved successfully' })
+    return sent
+  }
+
+  /** What the agent itself changes in the document, such as the list of mods, must not go back to its older state. */
+  async function takeAgentsOwnKeys(): Promise<Failure | undefined> {
+    const { agentsOwnKeys = [], style } = schema
+    const untouched = agentsOwnKeys.filter(key => isSame(getValue(key), readKey(snapshot.value!, key, style)))
+    if (!untouched.length) return undefined
+
+    const reply = await readGameConfig(agent, server)
+    if (reply.status !== 'ok') return reply
+    const fresh = escapeConfigNewlines(reply.content)
+    for (const key of untouched) {
+      const value = readKey(fresh, key, style)
+      putValue(key, value)
+      snapshot.value = writeKey(snapshot.value!, key, value, style)
+    }
+    return undefined
+  }
+
+  return {
+    config,
+    saved: snapshot,
+    ready,
+    failure,
+    processing,
+    saveStatus,
+    hasChanges,
+    validationErrors,
+    canUndo: computed(() => history.value.length > 0),
+    canRedo: computed(() => undone.value.length > 0),
+    loadConfig,
+    saveConfig,
+    setValue,
+    removeKey: (key: string) => setValue(key, undefined),
+    /** For an editor that hands back the whole document; such edits stand outside of the history. */
+    replaceConfig: (document: GameConfigDocument) => (config.value = document),
+    undo,
+    redo,
+    validateValue,
+  }
+}
+
+/** Also in the order of the members. */
+const isSame = (one: unknown, other: unknown) => writeExactJson(one) === writeExactJson(other)
