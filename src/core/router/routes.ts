@@ -91,7 +91,7 @@ export const routes: RouteRecordRaw[] = [
   movedToSettings('/agent/:label/settings/user-spaces', 'agent_settings_user_spaces'),
   movedToSettings('/agent/:label/settings/firewall', 'agent_settings_firewall'),
   movedToSettings('/agent/:label/settings/tasks', 'agent_settings_tasks'),
-  agentScreen('/server/deploy', 'agent_server_deploy', PlannedScreen),
+  agentScreen('/server/deploy', 'agent_server_deploy', () => import('@/deploy/ServerDeploy.vue')),
   {
     path: '/agent/:label/server/:id',
     name: 'agent_server_view',

@@ -1,6 +1,10 @@
 import type { InstallId } from '../protocol/titles'
-import type { SupportedTitle } from './branches'
+import { translate } from '../texts/texts'
+import { isPublicBranch, type SupportedTitle } from './branches'
 import { mapTitleName } from './titles'
+
+export const branchLabel = (branch?: string | null) =>
+  isPublicBranch(branch) ? translate('TitleListItem.labels.publicBranch') : branch!
 
 export const titleOfInstall = (installId: InstallId) => installId.split('|')[0]!
 

@@ -1,0 +1,89 @@
+import { describe } from 'vitest'
+import { textFromBase64 } from '@/core/values/base64'
+import { expect, test } from './harness/test'
+
+test('an operator gets from an empty host to a running DayZ server', async ({ app, agent }) => {
+  agent.titles.installed.length = 0
+  await app.openAgent('server/deploy')
+  await app.press('DayZ, PC')
+  await app.fill('Identifier', 'chernarus-1')
+  await app.sees('Server is ready to deploy')
+
+  // Nobody has asked the agent about the new id yet.
+  await app.fill('Identifier', 'chernarus-2')
+  const deploy = app.page.locator('main').getByRole('button', { name: 'Deploy Server' })
+  expect(await deploy.isDisabled()).toBe(true)
+  agent.pace.workMs = 1_200
+  await deploy.click()
+
+  await app.sees('Downloading game title...')
+  agent.pace.workMs = 50
+  await app.sees('"chernarus-2" deployed')
+  await app.press('Start')
+  const server = agent.server('chernarus-2')
+  await expect.poll(() => server.state).toBe('server.running')
+  expect(server.gameConfig).toMatchObject({ logFile: 'server_console.log', maxPlayers: 60 })
+  expect(server.record.process).toMatchObject({
+    ...{ ports: { game: 2302, query: 2303, rcon: 2305 }, launch_params: ['-dologs', '-adminlog'] },
+    try_interactive_execution: true,
+  })
+})
+
+test('a refused step fails the run with the words of the agent', async ({ app, agent }) => {
+  agent.refuse('server_update', 'config-error', 'The disk is full')
+  await app.openAgent('server/deploy')
+  await app.press('Rust, PC')
+  await app.fill('Identifier', 'weekly')
+  await app.sees('Server is ready to deploy')
+  await app.page.locator('main').getByRole('button', { name: 'Deploy Server' }).click()
+  await app.sees('Failed to create deployment: [config-error] The disk is full')
+  // The agent has made the server all the same.
+  await app.sees('Server with id "weekly" already exists')
+})
+
+test('a template says which mods the new server lacks, and keeps a code for them', async ({ app, agent }) => {
+  agent.mods.add(111, { name: 'CF' })
+  const mods = [
+    { mod_id: 'local', folder: '@Ours', level: 2 },
+    { mod_id: '222', folder: '@Gone', level: 1 },
+    { mod_id: 111, folder: '@CF', level: 0 },
+  ]
+  agent.addServer({ id: 'model', record: { mods, environment: { priorityServer: 'vip' } } })
+  await app.openAgent('server/deploy')
+  await app.press('DayZ, PC')
+  await app.fill('Identifier', 'copy-1')
+  await app.sees('Server is ready to deploy')
+  await app.press('Deploy from template')
+  await app.choose('Template Configuration', 'model')
+  await app.press('Confirm')
+  await app.sees('Template configuration is ready')
+  await app.press('Deploy server from template')
+
+  await app.sees('1 of 3 mods installed successfully.')
+  await app.sees('Local mods are not copied')
+  const code = JSON.parse(textFromBase64(await app.field('Recovery code').inputValue()))
+  expect(code.mods).toEqual([{ mod_id: '222', title: '@Gone', folder: '@Gone', level: 1, server_mod: false }])
+  await app.sees('"copy-1" restored from template')
+  await app.page.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click()
+  await app.page.waitForURL(/server\/copy-1$/)
+  const { record } = agent.server('copy-1')
+  expect(record.mods).toMatchObject([{ mod_id: 111 }])
+  expect(record.environment).toMatchObject({ priorityServer: 'vip' })
+})
+
+describe.each([
+  ['1.1.56', ['2302', '2303', '2306']],
+  ['1.1.55', ['2304', '2305', '2307']],
+])('an agent of %s', (version, ports) => {
+  test.override({ agentOptions: { version } })
+
+  test('has its own ports for Arma 3', async ({ app }) => {
+    await app.openAgent('server/deploy')
+    await app.press('Arma 3')
+    await app.fill('Identifier', 'altis')
+    await app.sees('Server is ready to deploy')
+    const fields = ['Game Port', 'Query Port', 'RCon Port'].map(name => app.field(name))
+    expect(await Promise.all(fields.map(field => field.inputValue()))).toEqual(ports)
+    expect(await fields[1]!.isDisabled()).toBe(version === '1.1.56')
+  })
+})

@@ -1,0 +1,213 @@
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { isAgentVersionAtLeast } from '@/core/access/versions'
+import { askAgent } from '@/core/asking/askAgent'
+import { useLatest } from '@/core/asking/useLatest'
+import { getConnection } from '@/core/connections/registry'
+import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
+import type { ServerRecord } from '@/core/protocol/servers'
+import { evaluateWindowsInteractive, type InteractiveReadiness } from '@/core/servers/interactiveReadiness'
+import { useI18n } from '@/core/texts/texts'
+import { PUBLIC_BRANCH } from '@/core/titles/branches'
+import { requiresInteractiveProcess } from '@/core/titles/titles'
+import {
+  findPortFault,
+  linkPorts,
+  occupiedPorts,
+  portRulesOf,
+  proposePorts,
+  type PortFault,
+  type Ports,
+} from './ports'
+
+/** How far a step is. A failed one has a fault of its own, or the agent could not be asked. */
+export interface Check<Fault> {
+  state: 'open' | 'checking' | 'done' | 'failed'
+  fault?: Fault
+  failure?: Failure
+}
+
+const ID_PAUSE_MS = 1_500
+const PORT_PAUSE_MS = 1_000
+const noPorts: Ports = { game: null, query: null, rcon: null }
+
+export type DeployForm = ReturnType<typeof useDeployForm>
+
+/**
+ * What a new server shall be, and whether the agent can make it so. From the first change of an id or a port until the
+ * agent has been asked about it, the step counts as unfinished.
+ */
+export function useDeployForm(agent: string) {
+  const { t } = useI18n()
+  const isImport = ref(false)
+  const title = ref<string | null>(null)
+  const branch = ref(PUBLIC_BRANCH)
+  const archive = ref<string | null>(null)
+  const id = ref('')
+  const ports = ref<Ports>(noPorts)
+  const idCheck = shallowRef<Check<'format' | 'duplicate'>>({ state: 'open' })
+  const portCheck = shallowRef<Check<PortFault>>({ state: 'open' })
+  const ignoresPortWarnings = ref(false)
+  const host = useInteractiveHost(agent, title)
+
+  const askId = useLatest()
+  const askPorts = useLatest()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(timer))
+
+  const hasSource = computed(() => (isImport.value ? archive.value : title.value) !== null)
+  const rules = computed(() => portRulesOf(title.value, getConnection(agent)?.systemInfo?.agent?.version))
+  const isComplete = computed(
+    () =>
+      hasSource.value &&
+      idCheck.value.state === 'done' &&
+      portCheck.value.state === 'done' &&
+      !host.isBlocking.value,
+  )
+
+  /** Ends every check that waits or runs. */
+  function endChecks() {
+    clearTimeout(timer)
+    askId()
+    askPorts()
+  }
+
+  function startAfresh() {
+    endChecks()
+    id.value = ''
+    ports.value = noPorts
+    branch.value = PUBLIC_BRANCH
+    idCheck.value = portCheck.value = { state: 'open' }
+    ignoresPortWarnings.value = false
+  }
+
+  function selectTitle(chosen: string) {
+    startAfresh()
+    title.value = chosen
+    void host.check()
+  }
+
+  /** What was entered stays: an id and its ports don't depend on the archive. */
+  function selectArchive(name: string) {
+    archive.value = name
+    if (idCheck.value.state === 'checking') void checkId()
+    else if (portCheck.value.state === 'checking') void checkPorts()
+  }
+
+  function changeMode(toImport: boolean) {
+    startAfresh()
+    isImport.value = toImport
+    title.value = archive.value = null
+    void host.check()
+  }
+
+  function changeId(text: string) {
+    endChecks()
+    id.value = text
+    idCheck.value = { state: 'checking' }
+    timer = setTimeout(checkId, ID_PAUSE_MS)
+  }
+
+  async function checkId() {
+    endChecks()
+    const isLatest = askId()
+    const chosen = id.value
+    if (!/^[A-Za-z0-9_-]{4,24}$/.test(chosen)) {
+      idCheck.value = { state: 'failed', fault: 'format' }
+      return
+    }
+    idCheck.value = { state: 'checking' }
+    const reply = await askAgent(agent, 'servers', {})
+    if (!isLatest()) return
+    if (reply.status !== 'ok') idCheck.value = { state: 'failed', failure: reply }
+    else if (reply.servers?.some(server => String(server.id) === chosen))
+      idCheck.value = { state: 'failed', fault: 'duplicate' }
+    else {
+      idCheck.value = { state: 'done' }
+      allocatePorts(reply.servers ?? [])
+    }
+  }
+
+  function allocatePorts(servers: ServerRecord[]) {
+    ignoresPortWarnings.value = false
+    ports.value = proposePorts(rules.value, occupied(servers)) ?? ports.value
+    judgePorts(servers)
+  }
+
+  function changePort(kind: keyof Ports, port: number | null) {
+    clearTimeout(timer)
+    askPorts()
+    ports.value = linkPorts({ ...ports.value, [kind]: port }, rules.value)
+    ignoresPortWarnings.value = false
+    portCheck.value = { state: 'checking' }
+    timer = setTimeout(checkPorts, PORT_PAUSE_MS)
+  }
+
+  async function checkPorts() {
+    const isLatest = askPorts()
+    portCheck.value = { state: 'checking' }
+    const reply = await askAgent(agent, 'servers', {})
+    if (!isLatest()) return
+    if (reply.status === 'ok') judgePorts(reply.servers ?? [])
+    else portCheck.value = { state: 'failed', failure: reply }
+  }
+
+  function judgePorts(servers: ServerRecord[]) {
+    const fault = findPortFault(ports.value, rules.value, occupied(servers))
+    portCheck.value = fault ? { state: 'failed', fault } : { state: 'done' }
+  }
+
+  const occupied = (servers: ServerRecord[]) => occupiedPorts(servers, getConnection(agent)?.port)
+
+  /** Ports that are no ports can't be overridden. */
+  function ignorePortWarnings() {
+    if (!portCheck.value.fault || portCheck.value.fault === 'invalid') return
+    ignoresPortWarnings.value = true
+    portCheck.value = { state: 'done' }
+    notify({ type: 'warning', title: t('ServerDeploy.messages.portWarningsIgnored') })
+  }
+
+  return {
+    ...{ isImport, title, branch, archive, id, ports, rules, idCheck, portCheck, ignoresPortWarnings, host },
+    ...{ hasSource, isComplete, selectTitle, selectArchive, changeMode, changeId, checkId },
+    ...{ changePort, checkPorts, ignorePortWarnings },
+  }
+}
+
+/** Some games need a signed-in user on a Windows host. */
+function useInteractiveHost(agent: string, title: Readonly<{ value: string | null }>) {
+  const { t } = useI18n()
+  const readiness = shallowRef<InteractiveReadiness>()
+  const failure = shallowRef<Failure>()
+  const isIgnored = ref(false)
+  const ask = useLatest()
+
+  const isNeeded = computed(() => {
+    const info = getConnection(agent)?.systemInfo
+    const isWindows = info?.os?.family === 'windows'
+    const { value } = title
+    return (
+      isWindows && isAgentVersionAtLeast(info?.agent?.version, '1.1.45') && requiresInteractiveProcess(value)
+    )
+  })
+  const isBlocking = computed(() => isNeeded.value && !isIgnored.value && !readiness.value?.ready)
+
+  /** For another title. */
+  async function check() {
+    const isLatest = ask()
+    isIgnored.value = false
+    readiness.value = failure.value = undefined
+    if (!isNeeded.value) return
+    const reply = await askAgent(agent, 'agent_check_windows_interactive_settings', {})
+    if (!isLatest()) return
+    if (reply.status === 'ok') readiness.value = evaluateWindowsInteractive(reply.parameters ?? {})
+    else failure.value = reply
+  }
+
+  function ignore() {
+    isIgnored.value = true
+    notify({ type: 'warning', title: t('ServerDeploy.messages.interactiveWarningsIgnored') })
+  }
+
+  return { isNeeded, isBlocking, isIgnored, readiness, failure, check, ignore }
+}

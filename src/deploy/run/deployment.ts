@@ -1,0 +1,117 @@
+import { getConnection } from '@/core/connections/registry'
+import type { Failure } from '@/core/protocol/envelope'
+import type { ServerPorts } from '@/core/protocol/serverUpkeep'
+import { translate } from '@/core/texts/texts'
+import { hasFeature } from '@/core/titles/titles'
+import { askOnce, askThroughLoss, pause } from './askThroughLoss'
+import { failure } from './failures'
+import { dayzConfiguration, firstConfiguration } from './firstConfiguration'
+import { provideTitle } from './titleDownload'
+import type { DeploymentSteps, Tell } from './useDeploymentSteps'
+
+/** What was asked for, whatever the form and the manager show later. */
+export type Order = Readonly<{ agent: string; id: string; ports: ServerPorts }> &
+  (Readonly<{ title: string; branch: string; archive?: undefined }> | Readonly<{ archive: string }>)
+
+export interface Result {
+  failure?: Failure
+  /** The agent has answered that it made the server. */
+  isCreated: boolean
+  /** The agent didn't say in time whether it made the server; it may still be at it. */
+  isDelayed: boolean
+}
+
+const CREATION_MS = 10 * 60_000
+const LOOK_MS = 5_000
+
+/** Downloads the title if need be, has the agent make the server, and sets it up. */
+export async function deploy(order: Order, steps: DeploymentSteps): Promise<Result> {
+  const result: Result = { isCreated: false, isDelayed: false }
+  result.failure =
+    (await steps.carryOut('title_download', tell => provideSource(order, tell))) ??
+    (await steps.carryOut('server_deploy', tell => createServer(order, result, tell))) ??
+    (await steps.carryOut('post_process', tell => setUpServer(order, tell)))
+  return result
+}
+
+async function provideSource(order: Order, tell: Tell) {
+  if (order.archive === undefined) return provideTitle(order.agent, order.title, order.branch, tell)
+  tell(translate('ServerDeploy.run.archiveNeedsNoTitle'))
+  return undefined
+}
+
+async function createServer(order: Order, result: Result, tell: Tell): Promise<Failure | undefined> {
+  const { agent, id, ports, archive } = order
+  const isImport = archive !== undefined
+  tell(translate(isImport ? 'ServerDeploy.run.importing' : 'ServerDeploy.run.creating'))
+  const deadline = Date.now() + CREATION_MS
+  const reply = isImport
+    ? await askOnce(agent, 'server_import', { archive, id, ports }, CREATION_MS)
+    : await askOnce(
+        agent,
+        'server_deploy',
+        { id, title: order.title, branch: order.branch, configuration: { ports } },
+        CREATION_MS,
+      )
+
+  if (reply === 'lost') {
+    if (!(await appears(agent, id, deadline))) {
+      result.isDelayed = true
+      return failure('expired')
+    }
+  } else if (reply.status !== 'ok') {
+    result.isDelayed = reply.error === 'expired'
+    const words = isImport ? 'ServerDeploy.run.importFailed' : 'ServerDeploy.run.creationFailed'
+    return reply.error ? reply : failure(translate(words), reply.details)
+  } else {
+    result.isCreated = true
+  }
+  tell(translate(isImport ? 'ServerDeploy.run.imported' : 'ServerDeploy.run.created'))
+  return undefined
+}
+
+/** Where the answer went down with the connection, the agent's own record says that the server is there. */
+async function appears(agent: string, id: string, deadline: number) {
+  while (Date.now() < deadline) {
+    const reply = await askThroughLoss(agent, 'server', { server: id })
+    if (reply.status === 'ok' && reply.server && !reply.server.internal_state?.busy) return true
+    await pause(LOOK_MS)
+  }
+  return false
+}
+
+async function setUpServer(order: Order, tell: Tell): Promise<Failure | undefined> {
+  if (order.archive !== undefined) {
+    tell(translate('ServerDeploy.run.archivedConfiguration'))
+    return undefined
+  }
+  const { agent, id, title } = order
+  tell(translate('ServerDeploy.run.configuring'))
+  const reply = await askThroughLoss(agent, 'server', { server: id })
+  if (reply.status !== 'ok') return reply
+  if (!reply.server) return failure(translate('ServerDeploy.run.noRecord'))
+  let configuration = firstConfiguration(reply.server, getConnection(agent)?.systemInfo?.agent?.version)
+
+  if (hasFeature(title, 'postDeployProcessor') === 'dayz') {
+    const refusal = await nameConsoleLog(agent, id)
+    if (refusal) return refusal
+    configuration = dayzConfiguration(configuration)
+  }
+  const update = await askThroughLoss(agent, 'server_update', { server: id, configuration })
+  if (update.status !== 'ok') return update
+  tell(translate('ServerDeploy.run.configured'))
+  return undefined
+}
+
+/** DayZ writes its console to a file only when its configuration names one. */
+async function nameConsoleLog(agent: string, server: string): Promise<Failure | undefined> {
+  const reply = await askThroughLoss(agent, 'server_gameconfig_read', { server })
+  if (reply.status !== 'ok') return reply
+  const content = reply.parameters?.content
+  if (!content) return failure(translate('ServerDeploy.run.noConfiguration'))
+  const written = await askThroughLoss(agent, 'server_gameconfig_write', {
+    server,
+    content: { ...content, logFile: 'server_console.log' },
+  })
+  return written.status === 'ok' ? undefined : written
+}

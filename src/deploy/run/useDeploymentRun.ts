@@ -1,0 +1,125 @@
+import { ref, shallowRef } from 'vue'
+import { useRouter } from 'vue-router'
+import { useBusy } from '@/core/asking/useBusy'
+import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
+import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
+import { translate } from '@/core/texts/texts'
+import { applyTemplate, type Template } from '../templates/applyTemplate'
+import type { ModResults } from '../templates/templateMods'
+import { askThroughLoss, pause } from './askThroughLoss'
+import { deploy, type Order, type Result } from './deployment'
+import { wordsOf } from './failures'
+import { useDeploymentSteps } from './useDeploymentSteps'
+
+/** How long the outcome stands before the new server's view takes its place. */
+const FAREWELL_MS = 3_000
+
+export type DeploymentRun = ReturnType<typeof useDeploymentRun>
+
+/** Makes a new server. What runs goes on when the operator leaves the screen. */
+export function useDeploymentRun() {
+  const router = useRouter()
+  const flags = useFeatureFlagsStore()
+  const { busy, run } = useBusy()
+  const steps = useDeploymentSteps()
+  /** The agent didn't say in time whether the server was made. */
+  const isDelayed = ref(false)
+  const modResults = shallowRef<ModResults>()
+  let closeResults = () => {}
+
+  /** Answers whether the server is there. */
+  const deployServer = (order: Order) =>
+    run('deploying', async () => {
+      steps.reset({ withTemplate: false })
+      const result = await deploy(order, steps)
+      if (result.failure) tellFailure(order, result, result.failure)
+      else await openServer(order, 'deployed', 'desktop')
+      return !result.failure
+    })
+
+  const deployFromTemplate = (order: Order & { title: string }, template: Template) =>
+    run('deploying', async () => {
+      steps.reset({ withTemplate: true })
+      const result = await deploy(order, steps)
+      const failure = result.failure ?? (await carryOutTemplate(order, template))
+      if (failure) await tellTemplateFailure(order, result, failure)
+      else await openServer(order, 'restoredFromTemplate', 'templateDesktop')
+      return !failure
+    })
+
+  async function carryOutTemplate(order: Order & { title: string }, template: Template) {
+    let results: ModResults | undefined
+    const failure = await steps.carryOut('template_process', async tell => {
+      const outcome = await applyTemplate(order, template, tell)
+      if ('error' in outcome) return outcome
+      results = outcome
+      tell(translate('ServerDeploy.run.templateApplied'))
+      return undefined
+    })
+    if (results?.failed.length) modResults.value = results
+    return failure
+  }
+
+  async function openServer(
+    { agent, id }: Order,
+    outcome: 'deployed' | 'restoredFromTemplate',
+    desktop: 'desktop' | 'templateDesktop',
+  ) {
+    showOnDesktop(`${desktop}Title`, translate(`ServerDeploy.run.${desktop}Text`, { id }), 'normal')
+    notify({ type: 'success', title: translate(`ServerDeploy.notifications.${outcome}`, { id }) })
+    await pause(FAREWELL_MS)
+    // The results hold a code that exists nowhere else, so they are read first.
+    if (modResults.value) await new Promise<void>(done => (closeResults = done))
+    await router.push({ name: 'agent_server_view', params: { label: agent, id } })
+  }
+
+  function tellFailure({ id }: Order, { isDelayed: isLate }: Result, failure: Failure) {
+    isDelayed.value = isLate
+    if (isLate) return
+    const { error, details } = failure
+    const text = translate('ServerDeploy.run.desktopFailedText', { id, message: wordsOf(failure) })
+    showOnDesktop('desktopFailedTitle', text, 'critical')
+    notify({
+      type: 'error',
+      title: translate('ServerDeploy.notifications.deploymentFailed', { error, details }),
+    })
+  }
+
+  /** A server without its template is no use; only one that this run has made is removed. */
+  async function tellTemplateFailure({ agent, id }: Order, { isCreated }: Result, failure: Failure) {
+    const removal = isCreated ? await askThroughLoss(agent, 'server_remove', { server: id }) : undefined
+    const removed =
+      removal && translate(`ServerDeploy.run.${removal.status === 'ok' ? 'removed' : 'notRemoved'}`)
+    const text = translate('ServerDeploy.run.templateDesktopFailedText', { id })
+    showOnDesktop('templateDesktopFailedTitle', [text, removed].filter(Boolean).join(' '), 'critical')
+    notify({
+      type: 'error',
+      title: translate('ServerDeploy.notifications.templateRestoreFailed', { id }),
+      text: [wordsOf(failure), removed].filter(Boolean).join('. '),
+    })
+  }
+
+  function showOnDesktop(
+    title: `${'desktop' | 'templateDesktop'}${'' | 'Failed'}Title`,
+    body: string,
+    urgency: 'normal' | 'critical',
+  ) {
+    if (!flags.isEnabled('desktop_notifications')) return
+    const notification = { title: translate(`ServerDeploy.run.${title}`), body, urgency }
+    exfunctions.showNotification?.(notification).catch(cause => console.warn('[Deploy]', cause))
+  }
+
+  return {
+    isRunning: busy,
+    steps: steps.shown,
+    isDelayed,
+    modResults,
+    deployServer,
+    deployFromTemplate,
+    closeModResults() {
+      modResults.value = undefined
+      closeResults()
+    },
+  }
+}

@@ -1,0 +1,161 @@
+import { getConnection } from '@/core/connections/registry'
+import { awaitDownload } from '@/core/downloads/awaitDownload'
+import type { Failure } from '@/core/protocol/envelope'
+import type { ServerRecord } from '@/core/protocol/servers'
+import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
+import { translate } from '@/core/texts/texts'
+import { getModEcosystem, getModManagementComponent } from '@/core/titles/titles'
+import { askThroughLoss } from '../run/askThroughLoss'
+import { failure, wordsOf } from '../run/failures'
+import type { Tell } from '../run/useDeploymentSteps'
+import { dravelConfiguration, missingMember, readDravelConfig, type DravelConfig } from './dravelConfig'
+import { modsOfServer, recoveryCodeFor, workshopId, type ModResults, type TemplateMod } from './templateMods'
+
+/** Another server of the same title, or the text of a dravel.cfg. */
+export interface Template {
+  type: 'existing' | 'dravel'
+  input: string
+}
+
+interface Target {
+  agent: string
+  /** The new server. */
+  id: string
+  title: string
+}
+
+const MINUTE = 60_000
+
+/** Gives a new server the settings and mods of a template. */
+export function applyTemplate(target: Target, { type, input }: Template, tell: Tell) {
+  tell(translate('ServerDeploy.run.applyingTemplate'))
+  return type === 'existing' ? copyServer(target, input, tell) : applyDravelConfig(target, input, tell)
+}
+
+async function copyServer(target: Target, source: string, tell: Tell): Promise<ModResults | Failure> {
+  const created = await readServer(target.agent, target.id)
+  if ('error' in created) return created
+  const template = await readServer(target.agent, source)
+  if ('error' in template) return template
+
+  const { process = {}, environment = {}, game, mods = [] } = template.server
+  const refusal = await configure(
+    target,
+    {
+      launch_on_startup: false,
+      process_monitoring: process.process_monitoring,
+      ip: process.ip,
+      rcon_password: created.server.process?.rcon_password,
+      ports: created.server.process?.ports,
+      priorityApiKey: environment.priorityApiKey,
+      priorityServer: environment.priorityServer,
+      launch_params: process.launch_params,
+      notifications: game?.notifications ?? {},
+      log_storage: environment.log_storage,
+      affinity_mask: process.affinity_mask,
+      backups: process.backups,
+    },
+    5 * MINUTE,
+  )
+  if (refusal) return refusal
+  const install = async (mod: TemplateMod) => installMod(target, mod, String(mod.id))
+  return installAll(target, modsOfServer(mods, getModEcosystem(target.title)), install, tell)
+}
+
+async function applyDravelConfig(target: Target, text: string, tell: Tell): Promise<ModResults | Failure> {
+  const config = readDravelConfig(text)
+  const missing = config && missingMember(config)
+  if (!config || missing)
+    return failure(translate('ServerDeploy.run.templateLacks', { member: missing ?? 'JSON' }))
+  const created = await readServer(target.agent, target.id)
+  if ('error' in created) return created
+  const version = getConnection(target.agent)?.systemInfo?.agent?.version
+  const refusal = await configure(target, dravelConfiguration(config, created.server, version))
+  if (refusal) return refusal
+
+  const mods = config.mods.length ? await identifyMods(config.mods) : []
+  if ('error' in mods) return mods
+  const install = async (mod: TemplateMod) =>
+    (await provideMod(target.agent, workshopId(mod.id)!)) ?? (await installMod(target, mod, mod.folder))
+  return installAll(target, mods, install, tell)
+}
+
+/** The file names mods by id and folder alone. */
+async function identifyMods(mods: DravelConfig['mods']): Promise<TemplateMod[] | Failure> {
+  const catalogue = await exfunctions.getModInfoCache('dayz').catch(() => null)
+  if (!catalogue || !Object.keys(catalogue).length)
+    return failure(translate('ServerDeploy.run.noModCatalogue'))
+  return mods.map(({ file_id, directory, server_side }, order) => {
+    const id = workshopId(file_id)
+    const known = id && Object.hasOwn(catalogue, id) ? catalogue[id] : undefined
+    return {
+      id: file_id,
+      title: String(known?.title ?? directory ?? file_id),
+      folder: directory,
+      isServerMod: server_side ?? false,
+      order,
+      obstacle: !id ? 'invalidId' : known ? undefined : 'notInCatalogue',
+    }
+  })
+}
+
+/** One after another, in their order. `install` answers why a mod failed; the next one follows all the same. */
+async function installAll(
+  { id, title }: Target,
+  mods: TemplateMod[],
+  install: (mod: TemplateMod) => Promise<string | undefined>,
+  tell: Tell,
+): Promise<ModResults> {
+  const results: ModResults = { succeeded: [], failed: [] }
+  for (const [index, mod] of mods.entries()) {
+    tell(translate('ServerDeploy.run.installingMods', { current: index + 1, total: mods.length }))
+    const reason = mod.obstacle
+      ? translate(`ServerDeploy.results.reasons.${mod.obstacle}`)
+      : await install(mod)
+    if (reason === undefined) results.succeeded.push(mod)
+    else results.failed.push({ ...mod, reason })
+  }
+  if (getModManagementComponent(title) === 'dayz') results.recoveryCode = recoveryCodeFor(id, results.failed)
+  return results
+}
+
+async function provideMod(agent: string, id: number): Promise<string | undefined> {
+  const isThere = async () => {
+    const reply = await askThroughLoss(agent, 'mod', { entity_id: id, type: 'steam' })
+    if (reply.status !== 'ok') return reply
+    const details = reply.parameters?.details
+    return typeof details === 'object' && [true, 1, '1', 'true'].includes(details.downloaded!)
+  }
+  if ((await isThere()) === true) return undefined
+  const reply = await askThroughLoss(agent, 'download_mod', { entity_id: id })
+  if (reply.status !== 'ok' && reply.error !== 'expired') return wordsOf(reply)
+  const limit = 5 * MINUTE
+  const end = await awaitDownload(agent, { key: `mod_steam-${id}`, isThere, beginMs: limit, stillMs: limit })
+  return end === 'done' ? undefined : translate('ServerDeploy.results.reasons.timedOut')
+}
+
+async function installMod({ agent, id }: Target, mod: TemplateMod, name?: string) {
+  const reply = await askThroughLoss(
+    agent,
+    'install_mod',
+    { entity_id: workshopId(mod.id)!, server: id, server_mod: mod.isServerMod, universe: 'steam', name },
+    60 * MINUTE,
+  )
+  const isThere = reply.status === 'ok' || /already installed/i.test(reply.details)
+  return isThere ? undefined : wordsOf(reply)
+}
+
+async function readServer(agent: string, server: string): Promise<{ server: ServerRecord } | Failure> {
+  const reply = await askThroughLoss(agent, 'server', { server })
+  if (reply.status !== 'ok') return reply
+  return reply.server ? { server: reply.server } : failure(translate('ServerDeploy.run.noRecord'))
+}
+
+async function configure(
+  { agent, id }: Target,
+  configuration: ServerConfiguration,
+  timeoutMs?: number,
+): Promise<Failure | undefined> {
+  const reply = await askThroughLoss(agent, 'server_update', { server: id, configuration }, timeoutMs)
+  return reply.status === 'ok' ? undefined : reply
+}

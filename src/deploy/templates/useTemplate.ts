@@ -1,0 +1,85 @@
+import { computed, ref, shallowRef } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { useBusy } from '@/core/asking/useBusy'
+import { useLatest } from '@/core/asking/useLatest'
+import type { Failure } from '@/core/protocol/envelope'
+import { readDravelConfig } from './dravelConfig'
+import type { Template } from './applyTemplate'
+
+export type TemplateChoice = ReturnType<typeof useTemplate>
+
+/** From which template the new server gets its settings and mods. It counts once it is confirmed. */
+export function useTemplate(agent: string, title: () => string | null) {
+  const isOpen = ref(false)
+  const type = ref<Template['type']>('existing')
+  const input = ref('')
+  const isConfirmed = ref(false)
+  /** The template is none, or the agent could not be asked about it. */
+  const fault = shallowRef<Failure | 'format'>()
+  const servers = shallowRef<string[]>()
+  const serversFailure = shallowRef<Failure>()
+  const { busy, run } = useBusy()
+  const ask = useLatest()
+
+  function reset() {
+    input.value = ''
+    isConfirmed.value = false
+    fault.value = undefined
+  }
+
+  function open() {
+    reset()
+    isOpen.value = true
+    type.value = 'existing'
+    void loadServers()
+  }
+
+  async function loadServers() {
+    const isLatest = ask()
+    const wanted = title()
+    servers.value = serversFailure.value = undefined
+    const reply = await askAgent(agent, 'servers')
+    if (!isLatest()) return
+    if (reply.status !== 'ok') serversFailure.value = reply
+    else
+      servers.value = (reply.servers ?? [])
+        .filter(({ title }) => title === wanted)
+        .map(({ id }) => String(id))
+  }
+
+  function close() {
+    ask()
+    reset()
+    isOpen.value = false
+  }
+
+  function choose(chosen: Template['type']) {
+    reset()
+    type.value = chosen
+  }
+
+  const confirm = () =>
+    run('confirming', async () => {
+      const isLatest = ask()
+      const wanted = title()
+      fault.value = undefined
+      if (type.value === 'dravel') {
+        isConfirmed.value = !!readDravelConfig(input.value)
+        fault.value = isConfirmed.value ? undefined : 'format'
+        return
+      }
+      const reply = await askAgent(agent, 'server', { server: input.value })
+      if (!isLatest()) return
+      isConfirmed.value = reply.status === 'ok' && reply.server?.title === wanted
+      if (!isConfirmed.value) fault.value = reply.status === 'ok' ? 'format' : reply
+    })
+
+  const template = computed<Template | undefined>(() =>
+    isOpen.value && isConfirmed.value ? { type: type.value, input: input.value } : undefined,
+  )
+
+  return {
+    ...{ isOpen, type, input, isConfirmed, fault, servers, serversFailure, template },
+    ...{ isChecking: computed(() => !!busy.value), open, close, choose, confirm, loadServers },
+  }
+}
