@@ -2,15 +2,17 @@ import { describe } from 'vitest'
 import { textFromBase64 } from '@/core/values/base64'
 import { expect, test } from './harness/test'
 
+const ID = 'Enter Server ID (4-24 characters)'
+
 test('an operator gets from an empty host to a running DayZ server', async ({ app, agent }) => {
   agent.titles.installed.length = 0
   await app.openAgent('server/deploy')
   await app.press('DayZ, PC')
-  await app.fill('Identifier', 'chernarus-1')
+  await app.fill(ID, 'chernarus-1')
   await app.sees('Server is ready to deploy')
 
   // Nobody has asked the agent about the new id yet.
-  await app.fill('Identifier', 'chernarus-2')
+  await app.fill(ID, 'chernarus-2')
   const deploy = app.page.locator('main').getByRole('button', { name: 'Deploy Server' })
   expect(await deploy.isDisabled()).toBe(true)
   agent.pace.workMs = 1_200
@@ -33,7 +35,7 @@ test('a refused step fails the run with the words of the agent', async ({ app, a
   agent.refuse('server_update', 'config-error', 'The disk is full')
   await app.openAgent('server/deploy')
   await app.press('Rust, PC')
-  await app.fill('Identifier', 'weekly')
+  await app.fill(ID, 'weekly')
   await app.sees('Server is ready to deploy')
   await app.page.locator('main').getByRole('button', { name: 'Deploy Server' }).click()
   await app.sees('Failed to create deployment: [config-error] The disk is full')
@@ -51,7 +53,7 @@ test('a template says which mods the new server lacks, and keeps a code for them
   agent.addServer({ id: 'model', record: { mods, environment: { priorityServer: 'vip' } } })
   await app.openAgent('server/deploy')
   await app.press('DayZ, PC')
-  await app.fill('Identifier', 'copy-1')
+  await app.fill(ID, 'copy-1')
   await app.sees('Server is ready to deploy')
   await app.press('Deploy from template')
   await app.choose('Template Configuration', 'model')
@@ -80,7 +82,7 @@ describe.each([
   test('has its own ports for Arma 3', async ({ app }) => {
     await app.openAgent('server/deploy')
     await app.press('Arma 3')
-    await app.fill('Identifier', 'altis')
+    await app.fill(ID, 'altis')
     await app.sees('Server is ready to deploy')
     const fields = ['Game Port', 'Query Port', 'RCon Port'].map(name => app.field(name))
     expect(await Promise.all(fields.map(field => field.inputValue()))).toEqual(ports)

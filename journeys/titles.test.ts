@@ -30,6 +30,7 @@ test('a title is updated, and stays while a server needs it', async ({ app, agen
 
   agent.titles.release('dayz_pc')
   await app.openAgent()
+  await app.sees('Download History')
   await app.openAgent('titles')
   await dayz.sees('Update available')
   await dayz.press('Actions: DayZ, PC')

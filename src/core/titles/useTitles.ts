@@ -1,6 +1,6 @@
-import { reactive, shallowRef } from 'vue'
+import { reactive } from 'vue'
 import { askAgent } from '../asking/askAgent'
-import { useLatest } from '../asking/useLatest'
+import { useLoad } from '../asking/useLoad'
 import type { Failure } from '../protocol/envelope'
 import type { InstallId, OfferedTitle, TitleStatus } from '../protocol/titles'
 import { blankTitleStatus, supportedTitlesWithBranches, type SupportedTitle } from './branches'
@@ -9,25 +9,23 @@ import { getSaneFallbackTitles } from './titles'
 /** Agents that know the question answer it at once; older ones never do. */
 const SUPPORTED_TIMEOUT_MS = 1_000
 
-/**
- * The titles that an agent offers, each with the branches that it supports, and what is installed of them.
- * `titles` is undefined until the first answer; when a later one fails, the list stays and `failure` says why.
- */
+/** The titles that an agent offers, each with the branches that it supports, and what is installed of them. */
 export function useTitles(agent: string) {
-  const titles = shallowRef<SupportedTitle[]>()
-  const failure = shallowRef<Failure>()
+  const {
+    content: titles,
+    failure,
+    load: loadTitles,
+  } = useLoad(
+    () => readSupportedTitles(agent),
+    reply => reply.titles,
+  )
   const installed = reactive(new Map<InstallId, TitleStatus>())
-  const ask = useLatest()
   /** Counts the questions for the status; `taken` is the newest that was answered. */
   let asked = 0
   let taken = 0
 
   async function load() {
-    const isLatest = ask()
-    const answer = await readSupportedTitles(agent)
-    if (!isLatest()) return
-    if (Array.isArray(answer)) titles.value = answer
-    failure.value = Array.isArray(answer) ? undefined : answer
+    await loadTitles()
     await loadStatus()
   }
 
@@ -51,13 +49,19 @@ export function useTitles(agent: string) {
   return { titles, failure, load, loadStatus, statusOf, forget }
 }
 
-async function readSupportedTitles(agent: string): Promise<SupportedTitle[] | Failure> {
+interface SupportedTitles {
+  status: 'ok'
+  titles: SupportedTitle[]
+}
+
+async function readSupportedTitles(agent: string): Promise<SupportedTitles | Failure> {
   const catalogue = await askAgent(agent, 'proxy', { action: 'titles', parameters: {} })
   if (catalogue.status !== 'ok') return catalogue
   const supported = await askAgent(agent, 'list_supported_titles', {}, SUPPORTED_TIMEOUT_MS)
   if (supported.status !== 'ok' && supported.error === 'unsent') return supported
-  return supportedTitlesWithBranches(
+  const titles = supportedTitlesWithBranches(
     catalogue.titles as OfferedTitle[] | undefined,
     supported.status === 'ok' ? supported.parameters?.titles : getSaneFallbackTitles(),
   )
+  return { status: 'ok', titles }
 }

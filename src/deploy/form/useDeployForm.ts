@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { isAgentVersionAtLeast } from '@/core/access/versions'
+import { agentIsAtLeast } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
 import { useLatest } from '@/core/asking/useLatest'
 import { getConnection } from '@/core/connections/registry'
@@ -20,9 +20,9 @@ import {
   type Ports,
 } from './ports'
 
-/** How far a step is. A failed one has a fault of its own, or the agent could not be asked. */
+/** How far a step is; without a state nothing was entered yet. A failed one has a fault of its own, or the agent could not be asked. */
 export interface Check<Fault> {
-  state: 'open' | 'checking' | 'done' | 'failed'
+  state?: 'checking' | 'done' | 'failed'
   fault?: Fault
   failure?: Failure
 }
@@ -45,8 +45,8 @@ export function useDeployForm(agent: string) {
   const archive = ref<string | null>(null)
   const id = ref('')
   const ports = ref<Ports>(noPorts)
-  const idCheck = shallowRef<Check<'format' | 'duplicate'>>({ state: 'open' })
-  const portCheck = shallowRef<Check<PortFault>>({ state: 'open' })
+  const idCheck = shallowRef<Check<'format' | 'duplicate'>>({})
+  const portCheck = shallowRef<Check<PortFault>>({})
   const ignoresPortWarnings = ref(false)
   const host = useInteractiveHost(agent, title)
 
@@ -77,7 +77,7 @@ export function useDeployForm(agent: string) {
     id.value = ''
     ports.value = noPorts
     branch.value = PUBLIC_BRANCH
-    idCheck.value = portCheck.value = { state: 'open' }
+    idCheck.value = portCheck.value = {}
     ignoresPortWarnings.value = false
   }
 
@@ -183,12 +183,8 @@ function useInteractiveHost(agent: string, title: Readonly<{ value: string | nul
   const ask = useLatest()
 
   const isNeeded = computed(() => {
-    const info = getConnection(agent)?.systemInfo
-    const isWindows = info?.os?.family === 'windows'
-    const { value } = title
-    return (
-      isWindows && isAgentVersionAtLeast(info?.agent?.version, '1.1.45') && requiresInteractiveProcess(value)
-    )
+    const isWindows = getConnection(agent)?.systemInfo?.os?.family === 'windows'
+    return isWindows && agentIsAtLeast('1.1.45', agent) && requiresInteractiveProcess(title.value)
   })
   const isBlocking = computed(() => isNeeded.value && !isIgnored.value && !readiness.value?.ready)
 

@@ -1,5 +1,3 @@
 import type { Failure } from '@/core/protocol/envelope'
 
 export const failure = (error: string, details = ''): Failure => ({ status: 'error', error, details })
-
-export const wordsOf = ({ error, details }: Failure) => (details ? `${error}: ${details}` : error)

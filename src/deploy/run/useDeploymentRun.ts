@@ -1,15 +1,17 @@
 import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { useBusy } from '@/core/asking/useBusy'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
+import { holdWindow } from '@/core/editing/leaveGuard'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
 import { translate } from '@/core/texts/texts'
 import { applyTemplate, type Template } from '../templates/applyTemplate'
 import type { ModResults } from '../templates/templateMods'
 import { askThroughLoss, pause } from './askThroughLoss'
 import { deploy, type Order, type Result } from './deployment'
-import { wordsOf } from './failures'
 import { useDeploymentSteps } from './useDeploymentSteps'
 
 /** How long the outcome stands before the new server's view takes its place. */
@@ -28,9 +30,11 @@ export function useDeploymentRun() {
   const modResults = shallowRef<ModResults>()
   let closeResults = () => {}
 
+  const begin = (work: () => Promise<boolean>) => run('deploying', () => holdWindow(work()))
+
   /** Answers whether the server is there. */
   const deployServer = (order: Order) =>
-    run('deploying', async () => {
+    begin(async () => {
       steps.reset({ withTemplate: false })
       const result = await deploy(order, steps)
       if (result.failure) tellFailure(order, result, result.failure)
@@ -39,7 +43,7 @@ export function useDeploymentRun() {
     })
 
   const deployFromTemplate = (order: Order & { title: string }, template: Template) =>
-    run('deploying', async () => {
+    begin(async () => {
       steps.reset({ withTemplate: true })
       const result = await deploy(order, steps)
       const failure = result.failure ?? (await carryOutTemplate(order, template))
@@ -77,13 +81,9 @@ export function useDeploymentRun() {
   function tellFailure({ id }: Order, { isDelayed: isLate }: Result, failure: Failure) {
     isDelayed.value = isLate
     if (isLate) return
-    const { error, details } = failure
-    const text = translate('ServerDeploy.run.desktopFailedText', { id, message: wordsOf(failure) })
+    const text = translate('ServerDeploy.run.desktopFailedText', { id, message: reasonOf(failure) })
     showOnDesktop('desktopFailedTitle', text, 'critical')
-    notify({
-      type: 'error',
-      title: translate('ServerDeploy.notifications.deploymentFailed', { error, details }),
-    })
+    notifyFailure('ServerDeploy.notifications.deploymentFailed', failure)
   }
 
   /** A server without its template is no use; only one that this run has made is removed. */
@@ -96,7 +96,7 @@ export function useDeploymentRun() {
     notify({
       type: 'error',
       title: translate('ServerDeploy.notifications.templateRestoreFailed', { id }),
-      text: [wordsOf(failure), removed].filter(Boolean).join('. '),
+      text: [reasonOf(failure), removed].filter(Boolean).join('. '),
     })
   }
 

@@ -1,8 +1,8 @@
 import { computed, reactive } from 'vue'
+import { reasonOf } from '@/core/asking/reasonOf'
 import type { Failure } from '@/core/protocol/envelope'
 import { translate } from '@/core/texts/texts'
 import type { WorkStep } from '@/frame/widgets/StepsOverlay.vue'
-import { wordsOf } from './failures'
 
 const ids = ['title_download', 'server_deploy', 'post_process', 'template_process'] as const
 type StepId = (typeof ids)[number]
@@ -29,7 +29,7 @@ export function useDeploymentSteps() {
     const failure = await act((text, progress) => Object.assign(step, { description: text, progress }))
     step.progress = undefined
     step.state = failure ? 'failed' : 'completed'
-    if (failure) step.description = translate('ServerDeploy.run.error', { message: wordsOf(failure) })
+    if (failure) step.description = translate('ServerDeploy.run.error', { message: reasonOf(failure) })
     return failure
   }
 

@@ -1,3 +1,4 @@
+import { reasonOf } from '@/core/asking/reasonOf'
 import { getConnection } from '@/core/connections/registry'
 import { awaitDownload } from '@/core/downloads/awaitDownload'
 import type { Failure } from '@/core/protocol/envelope'
@@ -6,7 +7,7 @@ import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
 import { translate } from '@/core/texts/texts'
 import { getModEcosystem, getModManagementComponent } from '@/core/titles/titles'
 import { askThroughLoss } from '../run/askThroughLoss'
-import { failure, wordsOf } from '../run/failures'
+import { failure } from '../run/failures'
 import type { Tell } from '../run/useDeploymentSteps'
 import { dravelConfiguration, missingMember, readDravelConfig, type DravelConfig } from './dravelConfig'
 import { modsOfServer, recoveryCodeFor, workshopId, type ModResults, type TemplateMod } from './templateMods'
@@ -128,7 +129,7 @@ async function provideMod(agent: string, id: number): Promise<string | undefined
   }
   if ((await isThere()) === true) return undefined
   const reply = await askThroughLoss(agent, 'download_mod', { entity_id: id })
-  if (reply.status !== 'ok' && reply.error !== 'expired') return wordsOf(reply)
+  if (reply.status !== 'ok' && reply.error !== 'expired') return reasonOf(reply)
   const limit = 5 * MINUTE
   const end = await awaitDownload(agent, { key: `mod_steam-${id}`, isThere, beginMs: limit, stillMs: limit })
   return end === 'done' ? undefined : translate('ServerDeploy.results.reasons.timedOut')
@@ -142,7 +143,7 @@ async function installMod({ agent, id }: Target, mod: TemplateMod, name?: string
     60 * MINUTE,
   )
   const isThere = reply.status === 'ok' || /already installed/i.test(reply.details)
-  return isThere ? undefined : wordsOf(reply)
+  return isThere ? undefined : reasonOf(reply)
 }
 
 async function readServer(agent: string, server: string): Promise<{ server: ServerRecord } | Failure> {

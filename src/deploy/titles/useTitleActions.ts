@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import type { InstallId } from '@/core/protocol/titles'
@@ -37,7 +38,7 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
 
   function tell(outcome: Outcome, installId: InstallId, failure?: Failure) {
     const key: TextKey = `TitleListItem.notifications.${outcome}`
-    const text = failure?.error === 'unsent' ? failure.details : undefined
+    const text = failure?.error === 'unsent' ? reasonOf(failure) : undefined
     notify({ type: looks[outcome], title: translate(key, { title: installName(installId) }), text })
   }
 
