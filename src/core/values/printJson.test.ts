@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { compactJson, findJsonFault, indentJson } from './printJson'
+import { compactJson, findJsonFault, indentJson, setJsonMember } from './printJson'
 
 const exact =
   '{"b":1.50,"2":1e3,"a":9007199254740993,"2":[],"text":" {\\"a\\": [1,\\\\\\"2]} \\u0041 ","list":[1,{"x":{}}]}'
@@ -38,3 +38,12 @@ it('refuses what is not JSON and says why', () => {
   expect(findJsonFault('{"a":1,}')).toMatch(/position 7/)
   expect(findJsonFault('{"a":1}')).toBeUndefined()
 })
+
+it.each([
+  ['{ "a": 1.0, "b": { "a": 2 }, "c": 1e3 }', '{"a":true,"b":{"a":2},"c":1e3}'],
+  ['{ "a": [1, {}], "b": 1.0 }', '{"a":true,"b":1.0}'],
+  ['{ "b": { "a": 2 }, "x": "a" }', '{"b":{"a":2},"x":"a","a":true}'],
+  ['{}', '{"a":true}'],
+])('sets a member of %s and nothing else', (text, changed) =>
+  expect(setJsonMember(text, 'a', true)).toBe(changed),
+)
