@@ -143,7 +143,7 @@ test('an operator talks to a game over its remote console', async ({ app, agent 
 
   agent.refuse('server_rcon_send', 'rcon-error')
   await send(app, 'restart')
-  await app.sees('Error: rcon-error')
+  await app.sees('Error: [rcon-error]')
   dayz.crash('server.exited')
   await app.sees('Server has exited gracefully')
   await app.sees('0 in total') // what was said can still be read

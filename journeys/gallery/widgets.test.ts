@@ -89,6 +89,19 @@ test('a press beside closes one layer at a time, and text dragged out of a field
   await drawer.waitFor({ state: 'detached' })
 })
 
+test('a drawer stays while its request is under way and after a refusal', async () => {
+  await button('Edit in a drawer').click()
+  const drawer = dialog('server.crashed')
+  const submit = drawer.getByRole('button', { name: 'Update WebHook' })
+  await submit.click()
+  await expect.poll(() => submit.isDisabled()).toBe(true)
+  await page.keyboard.press('Escape')
+  await page.getByText('Update failed: The agent is not connected.').waitFor()
+  expect(await drawer.isVisible()).toBe(true)
+  await submit.click()
+  await drawer.waitFor({ state: 'detached' })
+})
+
 test('a menu opens alone and is walked with the arrow keys', async () => {
   await button('Actions for @CF').click()
   await button('Tools').click()

@@ -1,0 +1,79 @@
+import { shallowReactive } from 'vue'
+import { notify } from '../notifications/notificationService'
+import { notifyFailure } from '../notifications/notifyFailure'
+import type { Failure } from '../protocol/envelope'
+import type { TextKey } from '../texts/keys'
+import { translate } from '../texts/texts'
+import { useBusy } from './useBusy'
+
+/** Something that an operator does to an agent. `Subject` is what it is done to, such as the line of a list. */
+interface Description<Reply, Subject extends unknown[]> {
+  /** Asked first, with a `ConfirmDialog` for example; without a yes nothing happens. */
+  question?: (...subject: NoInfer<Subject>) => Promise<boolean | undefined> | undefined
+  /** Said when the request is sent, if it takes long. */
+  started?: TextKey
+  request: (...subject: Subject) => Promise<Reply | Failure>
+  done?: TextKey
+  /** Names `{error}`. */
+  failed: TextKey
+  /** What the texts name besides. */
+  names?: (...subject: NoInfer<Subject>) => Record<string, unknown>
+  /** After a success and before controls are free again: reads the list anew, for example. */
+  then?: (reply: NoInfer<Reply>, ...subject: NoInfer<Subject>) => unknown
+}
+
+/** What dialogs and drawers need to know of it. */
+export interface Operation<Subject extends unknown[] = []> {
+  readonly isBusy: boolean
+  /** Resolves with true once the agent has done it. */
+  run(...subject: Subject): Promise<boolean>
+}
+
+/**
+ * One thing that an operator does to an agent, from the question to its one outcome. Given to a `Drawer` or
+ * `ModalBasic` as `operation` it runs on submit; they stay until it has ended, and close only if it went well.
+ *
+ *     const removal = useOperation({
+ *       question: () => confirm.value?.open(),
+ *       request: (rule: FirewallRule) => askAgent(agent, 'firewall_delete_rule', { id: rule.id }, MINUTE),
+ *       done: 'SettingsFirewall.messages.deleted',
+ *       failed: 'SettingsFirewall.errors.delete',
+ *       then: load,
+ *     })
+ */
+export function useOperation<Reply extends { status: 'ok' }, Subject extends unknown[]>(
+  description: Description<Reply, Subject>,
+) {
+  const { question, started, request, done, failed, names, then } = description
+  const { run: hold } = useBusy()
+
+  async function carryOut(subject: Subject) {
+    if (question && !(await question(...subject))) return false
+    const named = names?.(...subject) ?? {}
+    if (started) notify({ type: 'info', text: translate(started, named) })
+    const reply = await request(...subject)
+    if (reply.status === 'error') {
+      notifyFailure(failed, reply, named)
+      return false
+    }
+    if (done) notify({ type: 'success', text: translate(done, named) })
+    await then?.(reply, ...subject)
+    return true
+  }
+
+  const operation = shallowReactive({
+    isBusy: false,
+    /** What it is being done to, for lists that show where. */
+    subject: undefined as Subject[0] | undefined,
+    async run(...subject: Subject): Promise<boolean> {
+      const isDone = await hold(failed, () => {
+        Object.assign(operation, { isBusy: true, subject: subject[0] })
+        return carryOut(subject).finally(() =>
+          Object.assign(operation, { isBusy: false, subject: undefined }),
+        )
+      })
+      return isDone === true
+    },
+  })
+  return operation
+}
