@@ -101,7 +101,7 @@ test('a game without a form shows its file, with a port that only the settings c
   const server = agent.addServer({ title: 'sdtd', gameConfig })
   await app.openServer(server.id, 'Configuration')
   expect(await app.field('steamQueryPort').isDisabled()).toBe(true)
-  await app.rowWith('EACEnabled').root.getByRole('checkbox').uncheck()
+  await app.press('EACEnabled')
   await app.fill('ServerName', 'Navezgane 2')
   await app.fill('Parameter name', 'ServerVisibility')
   await app.choose('Type', 'Number')

@@ -22,6 +22,8 @@ export interface GameConfigSchema {
   /** The agent itself changes these keys, also while the configuration is being edited. */
   agentsOwnKeys?: string[]
   validation: Record<string, ConfigValidationRule>
+  /** Explains a parameter where it stands under its own name. */
+  describe?: (key: string) => string
 }
 
 export interface ConfigSchemaTab {
@@ -30,8 +32,8 @@ export interface ConfigSchemaTab {
   title: string
   icon?: Component
   type: 'easy' | 'raw'
-  /** The only group that the tab shows. */
-  group?: string
+  /** The ids of the groups that the tab shows; without them it shows all. */
+  groups?: string[]
 }
 
 export interface ConfigParameterGroup {
