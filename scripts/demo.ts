@@ -1,4 +1,5 @@
 // The manager beside simulated hosts, to look around without an agent: npm run demo
+import { demoCatalogues } from '../simulator/demoCatalogues'
 import { OutsideServices } from '../simulator/outside'
 import { createUserData, noKeyring } from '../simulator/userData'
 import { startDemoHosts } from '../simulator/demoHosts'
@@ -15,6 +16,7 @@ const browserPath = ensureBrowser()
 buildWhatChanged()
 
 const outside = await new OutsideServices().start()
+Object.assign(outside.replies, demoCatalogues())
 const hosts = await startDemoHosts()
 const userData = await createUserData(
   hosts.map(({ name, agent }, hierarchy) => ({

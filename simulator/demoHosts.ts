@@ -4,6 +4,7 @@ import { hostHistory } from './agent/host'
 import type { ServerOptions, SimulatedServer } from './agent/server'
 import { unixSeconds } from './agent/server'
 import { fillAdministration } from './demoAdministration'
+import { demoMods } from './demoCatalogues'
 import { dayz, type Game, palworld, reforger, rust, squad, zomboid } from './games'
 
 const DAY = 24 * 60
@@ -89,12 +90,26 @@ function addServer(agent: SimulatedAgent, game: Game, options: ServerOptions): S
   return server
 }
 
-/** A few mods from the workshop, as most DayZ servers have them. */
-function bindMods(agent: SimulatedAgent, { record }: SimulatedServer) {
-  if (record.title !== 'dayz_pc') return
-  const names = { 1559212036: 'CF', 1564026768: 'Community-Online-Tools', 2545327648: 'Dabs Framework' }
-  record.mods = Object.entries(names).map(([id, name], level) => {
-    if (!agent.mods.find(id)) agent.mods.add(Number(id), { name })
-    return { mod_id: Number(id), folder: `@${name}`, level, server_mod: false, version: '1' }
+/** Mods from the workshop, some of which need a hand, and one that somebody has made for this server. */
+function bindMods(agent: SimulatedAgent, { record, files }: SimulatedServer) {
+  const known: Record<string, readonly [string, string]> | undefined = {
+    dayz_pc: demoMods.dayz,
+    squad: demoMods.squad,
+  }[record.title ?? '']
+  if (!known) return
+  const isServerMod = (name: string) => ['Operator Console', 'Scheduled Airdrops'].includes(name)
+  const levels = new Map<boolean, number>()
+  record.mods = Object.entries(known).map(([id, [name, version]]) => {
+    if (!agent.mods.find(id)) agent.mods.add(Number(id), { name, version, title: record.title })
+    const level = levels.get(isServerMod(name)) ?? 0
+    levels.set(isServerMod(name), level + 1)
+    return { mod_id: Number(id), folder: `@${name}`, level, server_mod: isServerMod(name), version }
   })
+  if (record.title !== 'dayz_pc') return
+  record.mods.push({ mod_id: 'local', folder: '@WeekendEvents', level: 2, server_mod: true })
+  for (const [name] of Object.values(known)) files.write(`keys/${name}, signed by its author.bikey`, '')
+  files.write('@WeekendEvents/mod.cpp', 'name = "Weekend events";')
+  files.write('@MapMarkers/mod.cpp', 'name = "Map markers";')
+  agent.mods.unbound.add('2795304618')
+  agent.mods.outdated.add('3014557290')
 }

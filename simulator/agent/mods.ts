@@ -21,6 +21,10 @@ export class ModRepository {
   readonly outdated = new Set<string>()
   /** Ids whose next workshop query fails, with the reason. */
   readonly failingQueries = new Map<string, string>()
+  /** Ids that servers list, but that the agent doesn't keep up to date until they are installed again. */
+  readonly unbound = new Set<string>()
+  /** The game of a workshop item, by its id, where that isn't DayZ. */
+  readonly games = new Map<string, string>()
 
   constructor(private agent: SimulatedAgent) {}
 
@@ -38,7 +42,7 @@ export class ModRepository {
     return this.mods.find(mod => String(mod.id) === String(id))
   }
 
-  async download(id: ModId, title = 'dayz_pc') {
+  async download(id: ModId, title = this.games.get(String(id)) ?? 'dayz_pc') {
     const mod = this.find(id) ?? this.add(id, { title, version: '0', isDownloaded: false })
     if (mod.downloading) return
     mod.downloading = true
@@ -107,12 +111,18 @@ export const modActions: ActionsOf<ModActions> = {
   install_mod({ server: id, entity_id, server_mod, universe, name, version, required }, { agent }) {
     const server = agent.server(id)
     if (universe === 'arma_platform') {
-      const game = (server.gameConfig.game ??= {}) as { mods?: object[] }
+      const game = (server.gameConfig.game ??= {}) as { mods?: Record<string, unknown>[] }
+      if (game.mods?.some(mod => mod.modId === entity_id))
+        throw new Refusal('mod-error', 'The mod is already installed')
       game.mods = [...(game.mods ?? []), { modId: entity_id, name, required, version }]
       return
     }
     const mod = agent.mods.find(entity_id)
-    if (findEntry(server, entity_id)) throw new Refusal('mod-error', 'The mod is already installed')
+    const isUnbound = agent.mods.unbound.delete(String(entity_id))
+    if (findEntry(server, entity_id)) {
+      if (isUnbound) return
+      throw new Refusal('mod-error', 'The mod is already installed')
+    }
     if (!mod?.isDownloaded) throw new Refusal('mod-error', "The mod hasn't been downloaded yet")
     bind(server, {
       ...{ mod_id: entity_id, folder: `@${name ?? mod.name}`, server_mod, version: mod.version },
@@ -142,9 +152,13 @@ export const modActions: ActionsOf<ModActions> = {
     const entry = findEntry(server, entity_id)
     if (!entry) throw new Refusal('mod-error', 'The server has no such mod')
     if (subitems) entry.metadata = JSON.stringify(subitems)
+    // One step counts within the group; any other place counts over all mods, those that players load first.
+    const isStep =
+      (entry.server_mod ?? false) === server_mod && Math.abs(hierarchy - (entry.level ?? 0)) === 1
     entry.server_mod = server_mod
+    const before = server_mod && !isStep ? groupOf(server, false).length : 0
     const group = groupOf(server, server_mod).filter(mod => mod !== entry)
-    group.splice(Math.max(0, hierarchy), 0, entry)
+    group.splice(Math.max(0, hierarchy - before), 0, entry)
     group.forEach((mod, level) => (mod.level = level))
     renumber(server)
   },
@@ -157,7 +171,7 @@ export const modActions: ActionsOf<ModActions> = {
     const mods = agent.server(server).record.mods ?? []
     return {
       parameters: {
-        server_mod_bindings: mods.map(mod => mod.mod_id),
+        server_mod_bindings: mods.map(mod => mod.mod_id).filter(id => !agent.mods.unbound.has(String(id))),
         versions: Object.fromEntries(mods.map(mod => [String(mod.mod_id), mod.version ?? '1'])),
       },
     }
@@ -214,9 +228,11 @@ function groupOf(server: SimulatedServer, server_mod = false) {
     .sort((one, other) => (one.level ?? 0) - (other.level ?? 0))
 }
 
+/** The list stands in load order. */
 function renumber(server: SimulatedServer) {
-  for (const isServerMod of [false, true])
-    groupOf(server, isServerMod).forEach((mod, level) => (mod.level = level))
+  const groups = [groupOf(server, false), groupOf(server, true)]
+  for (const group of groups) group.forEach((mod, level) => (mod.level = level))
+  server.record.mods = groups.flat()
 }
 
 function nameOf(path: string) {

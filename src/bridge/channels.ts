@@ -236,9 +236,17 @@ export type OperatingRegionReply =
 
 export type ContentSourceReply = { success: true; domain: string } | { success: false; error: string }
 
-/** The mod screens know the other fields. */
+/** A mod in one of the maker's catalogues. */
 export interface WorkshopCatalogEntry {
   id: string | number
+  title?: string
+  /** The current version. */
+  v?: string
+  /** When the catalogue last looked for an update, as ISO 8601. */
+  updated?: string
+  /** In place of `title` and `v` for Arma Reforger. */
+  name?: string
+  version?: string
   [field: string]: unknown
 }
 

@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { until } from '../asking/until'
 import { getConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
 import type { ActiveDownload } from './activeDownload'
@@ -86,24 +86,3 @@ export async function awaitDownload(
 
 const progressOf = (download?: ActiveDownload) =>
   download && `${download.startDate} ${download.progress.percentage} ${download.progress.data?.downloaded}`
-
-/** True once the condition holds; false when the time is up or nobody waits any more. */
-function until(condition: () => unknown, signal?: AbortSignal, limitMs?: number): Promise<boolean> {
-  return new Promise(resolve => {
-    const end = (holds: boolean) => {
-      stop()
-      clearTimeout(timer)
-      signal?.removeEventListener('abort', give)
-      resolve(holds)
-    }
-    const give = () => end(false)
-    const timer = limitMs === undefined ? undefined : setTimeout(give, limitMs)
-    const stop = watch(
-      () => Boolean(condition()),
-      holds => holds && end(true),
-      { flush: 'sync' },
-    )
-    signal?.addEventListener('abort', give)
-    if (condition()) end(true)
-  })
-}

@@ -25,6 +25,7 @@ interface ServerTab {
 const overview = defineAsyncComponent(() => import('./tabs/overview/ServerOverview.vue'))
 const events = defineAsyncComponent(() => import('./tabs/events/ServerEvents.vue'))
 const configuration = defineAsyncComponent(() => import('../config/ServerConfiguration.vue'))
+const mods = defineAsyncComponent(() => import('../mods/ServerMods.vue'))
 const planned = defineAsyncComponent(() => import('./PlannedTab.vue'))
 
 /** What the tabs look like; who may open them stands in `tabGates.ts`. */
@@ -32,7 +33,7 @@ export const serverTabs: Record<ServerTabName, ServerTab> = {
   ServerOverview: { label: 'ServerViewBase.navigation.overview', icon: ChartLine, screen: overview },
   ServerMetrics: { label: 'ServerViewBase.navigation.metrics', icon: ChartColumn, screen: planned },
   ServerFiles: { label: 'ServerViewBase.navigation.files', icon: Folder, screen: planned },
-  ServerMods: { label: 'ServerViewBase.navigation.mods', icon: Puzzle, screen: planned },
+  ServerMods: { label: 'ServerViewBase.navigation.mods', icon: Puzzle, screen: mods },
   ServerConfiguration: {
     label: 'ServerViewBase.navigation.configuration',
     icon: SlidersHorizontal,

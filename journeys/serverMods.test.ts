@@ -1,0 +1,119 @@
+import type { SimulatedAgent } from '../simulator/agent/agent'
+import type { OutsideServices } from '../simulator/outside'
+import { expect, test } from './harness/test'
+
+test.override('mode', 'browser')
+test.override('agentOptions', { version: '1.1.60' })
+
+/** A DayZ server that is down, with these client mods. */
+function addDayz(agent: SimulatedAgent, names: Record<number, string>, id = 'dayz') {
+  const mods = Object.entries(names).map(([id, name], level) => {
+    agent.mods.add(Number(id), { name })
+    return { mod_id: Number(id), folder: `@${name}`, level, server_mod: false, version: '1' }
+  })
+  return agent.addServer({ id, title: 'dayz_pc', state: 'server.stopped', record: { mods } })
+}
+
+function fillCatalogue(outside: OutsideServices, titles: Record<number, string>, key = 'dayz') {
+  const body = Object.entries(titles).map(([id, title]) => ({ id: Number(id), title, v: '2' }))
+  outside.replies[`GET /workshop/${key}.json`] = { body }
+}
+
+const orderOf = ({ record }: { record: { mods?: { mod_id: unknown }[] } }) =>
+  record.mods?.map(mod => mod.mod_id)
+
+test('an operator puts mods in order by arrow, key and drag, also while searching', async ({
+  app,
+  agent,
+}) => {
+  const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma', 14: 'Delta' })
+  await app.openServer(server.id, 'Mods')
+  await app.rowWith('@Alpha').press('Move down in load order')
+  await expect.poll(() => orderOf(server)).toEqual([12, 11, 13, 14])
+  await app.rowWith('@Delta').press('Drag to reorder')
+  await app.page.keyboard.press('Alt+ArrowUp')
+  await expect.poll(() => orderOf(server)).toEqual([12, 11, 14, 13])
+
+  await app.fill('Search', 'gama') // hides Beta, Alpha and Delta
+  await app.missesText('@Beta')
+  expect(await app.page.getByRole('button', { name: 'Move up in load order' }).count()).toBe(0)
+  await app.fill('Search', '')
+  await app.sees('@Beta')
+  const line = (name: string) => app.page.getByRole('listitem').filter({ hasText: name })
+  await line('@Gamma').dragTo(line('@Beta'))
+  await expect.poll(() => orderOf(server)).toEqual([13, 12, 11, 14])
+
+  agent.refuse('mod_change', 'mod-error', 'The server is locked')
+  await app.rowWith('@Gamma').press('Move down in load order')
+  await app.sees('Failed to update Mod "13"')
+  await app.sees('[mod-error] The server is locked')
+})
+
+test('a mod comes from the catalogue through its download onto the server', async ({
+  app,
+  agent,
+  outside,
+}) => {
+  fillCatalogue(outside, { 21: 'Winter Roads', 22: 'Winter Fishing', 11: 'Alpha' })
+  const server = addDayz(agent, { 11: 'Alpha' })
+  await app.openServer(server.id, 'Mods')
+  await app.press('Add Workshop Mod')
+  const catalogue = app.within('Mod Management')
+  await catalogue.fill('Search for mods...', 'winter')
+  await catalogue.sees('2 / 3 entries')
+  for (const name of ['Winter Roads', 'Winter Fishing']) await catalogue.rowWith(name).press('Add')
+  agent.refuse('download_mod', 'steam-error', 'No such item', { times: 1 })
+  await catalogue.press('Download and add mods')
+  await app.sees('[steam-error] No such item')
+  await app.sees(/Winter (Roads|Fishing) installed/)
+  await expect.poll(() => server.record.mods?.length).toBe(2)
+  await catalogue.sees('No mods staged.')
+  await catalogue.press('Close')
+  await app.sees('Client Mods')
+  await app.sees(/^Winter/)
+})
+
+test('missing bindings are restored, and one that is refused is named', async ({ app, agent }) => {
+  const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma' })
+  for (const id of ['11', '12']) agent.mods.unbound.add(id)
+  await app.openServer(server.id, 'Mods')
+  await app.rowWith('@Beta').sees('No Binding')
+  agent.refuse('install_mod', 'mod-error', 'Disk full', { times: 1 })
+  await app.press('Restore bindings')
+  await app.press('Yes')
+  await app.sees('Failed to restore binding for mod 11: [mod-error] Disk full')
+  await app.sees('1 mod(s) restored, 1 failed')
+  await app.rowWith('@Beta').missesText('No Binding')
+  await app.rowWith('@Alpha').sees('No Binding')
+})
+
+test('a mod list goes from one server to another, whatever happens to its tab', async ({ app, agent }) => {
+  const source = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma' }, 'source')
+  const target = addDayz(agent, { 31: 'Old' }, 'target')
+  await app.openServer(source.id, 'Mods')
+  await app.press('Share Modlist')
+  await app.sees('Modlist Share Code')
+  const code = await app.field('Modlist Share Code').inputValue()
+
+  await app.openServer(target.id, 'Mods')
+  await app.press('Share Modlist')
+  await app.press('Import Share Code')
+  await app.fill('Paste Share Code', code.slice(5))
+  await app.press('Validate and Proceed')
+  await app.sees('Failed to parse share code. Please check the format.')
+  await app.fill('Paste Share Code', code)
+  await app.press('Validate and Proceed')
+  await app.press(/I understand that all existing mods/)
+  const install = agent.hold('install_mod')
+  agent.refuse('install_mod', 'mod-error', 'Disk full', { times: 1 })
+  await app.press('Start Import')
+  await app.sees('Failed to add mod 11: [mod-error] Disk full')
+
+  await app.open('/')
+  await app.openServer(target.id, 'Mods')
+  await app.sees('Importing modlist... Please do not close this window.')
+  install.release()
+  await app.sees('2 added, 1 failed (0 skipped)')
+  expect(orderOf(target)).toEqual([12, 13])
+  await app.sees('@Beta')
+})

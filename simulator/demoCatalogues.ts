@@ -1,0 +1,51 @@
+/** Workshop mods that the demo's servers have; the catalogue names them too. */
+export const demoMods = {
+  dayz: {
+    2910443187: ['Shared Script Library', '4.12'],
+    2988120465: ['Winter Coast Terrain', '1.7.0'],
+    3014557290: ['Market Stalls and Trading Posts', '2.31'],
+    2867731904: ['Wolfpack Vehicles', '0.98.4'],
+    3120068843: ['Field Surgery', '1.4.2'],
+    2795304618: ['Base Fortification Plus', '3.0.11'],
+    3088401926: ['Hunting Stands and Snares', '1.12'],
+    3061192577: ['Radio Towers and Relays', '1.1'],
+    2940876631: ['Long Nights, Dense Fog and Winter Storms', '2.6.3'],
+    2833190452: ['Operator Console', '5.20'],
+    3102245718: ['Scheduled Airdrops', '1.9'],
+  },
+  squad: { 2891780963: ['Mountain Passes', '3.2'], 3031844275: ['Night Vision Overhaul', '1.4'] },
+} as const satisfies Record<string, Record<number, readonly [string, string]>>
+
+const seasons = ['Winter', 'Spring', 'Summer', 'Autumn', 'Midnight', 'Coastal', 'Northern', 'Abandoned']
+const things = [
+  'Roads',
+  'Villages',
+  'Weather',
+  'Vehicles',
+  'Camps',
+  'Uniforms',
+  'Wildlife',
+  'Radios',
+  'Bunkers',
+]
+const kinds = ['Pack', 'Overhaul', 'Extended', 'Rework', 'Collection', 'Reloaded', 'Lite']
+
+/** The maker's catalogues, as large as they are in earnest. */
+export function demoCatalogues(): Record<string, { body: unknown }> {
+  const updated = new Date(Date.now() - 20 * 60_000).toISOString()
+  const list = (own: Record<string, readonly [string, string]>, length: number) => [
+    ...Object.entries(own).map(([id, [title, v]]) => ({ id: Number(id), title, v, updated })),
+    ...Array.from({ length }, (_, place) => ({
+      id: 2_400_000_000 + 13 * place,
+      title: `${pick(seasons, place)} ${pick(things, place >> 3)} ${pick(kinds, place >> 6)} ${place % 97}`,
+      ...{ v: `1.${place % 40}`, updated },
+    })),
+  ]
+  return {
+    'GET /workshop/dayz.json': { body: list(demoMods.dayz, 48_202) },
+    'GET /workshop/squad.json': { body: list(demoMods.squad, 900) },
+    'GET /workshop/palworld.json': { body: list({}, 300) },
+  }
+}
+
+const pick = (words: readonly string[], place: number) => words[place % words.length]!

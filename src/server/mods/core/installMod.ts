@@ -1,0 +1,86 @@
+import { askAgent } from '@/core/asking/askAgent'
+import { askThroughLoss } from '@/core/asking/askThroughLoss'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { awaitDownload, type DownloadEnd } from '@/core/downloads/awaitDownload'
+import type { Failure, Sent } from '@/core/protocol/envelope'
+import type { ModDetails, ModId } from '@/core/protocol/mods'
+
+const HOUR = 60 * 60_000
+
+/** Steps of the installation of a mod, as the agent needs them. A lost connection only delays them. */
+
+/** Whether the agent's repository has the whole item. */
+export async function isModDownloaded(agent: string, id: ModId): Promise<boolean | Failure> {
+  const reply = await askAgent(agent, 'mod', { entity_id: id, type: 'steam' })
+  return reply.status === 'ok' ? hasWhole(reply.parameters?.details) : reply
+}
+const hasWhole = (details?: ModDetails | string) =>
+  typeof details === 'object' && ['true', '1'].includes(String(details?.downloaded))
+
+export type FetchEnd = { end: DownloadEnd } | { end: 'notAccepted'; failure: Failure }
+
+/** Has the agent download an item that its repository lacks. */
+export async function fetchMod(
+  agent: string,
+  request: Sent<'download_mod'>,
+  { began, begun }: { began?: () => void; begun?: () => void } = {},
+): Promise<FetchEnd> {
+  const id = request.entity_id
+  const isThere = () => isModDownloaded(agent, id)
+  if ((await isThere()) === true) return { end: 'done' }
+  const reply = await askThroughLoss(agent, 'download_mod', request)
+  if (reply.status === 'error') return { end: 'notAccepted', failure: reply }
+  began?.()
+  return { end: await awaitDownload(agent, { key: `mod_steam-${id}`, isThere, begun }) }
+}
+
+/** Why an item didn't come into the repository; nothing when it did. */
+export function fetchFailure(fetched: FetchEnd, title: string): string | undefined {
+  switch (fetched.end) {
+    case 'done':
+      return undefined
+    case 'notAccepted':
+      return `Failed to start download for ${title}: ${reasonOf(fetched.failure)}`
+    case 'notStarted':
+      return `Download did not start for ${title} (timeout or tracking error)`
+    case 'stalled':
+      return `${title} download timed out`
+    case 'incomplete':
+      return `${title} download finished unclear — mod not marked downloaded`
+    default:
+      return `${title} failed to download`
+  }
+}
+
+/** Puts a mod on a server. One that is there already is a success; else the refusal is returned. */
+export async function installMod(
+  agent: string,
+  request: Sent<'install_mod'>,
+): Promise<{ failure?: Failure; wasThere?: boolean }> {
+  const reply = await askThroughLoss(agent, 'install_mod', request, HOUR)
+  if (reply.status === 'ok') return {}
+  const wasThere = reply.error === 'mod-error' && /already installed/i.test(String(reply.details))
+  return wasThere ? { wasThere } : { failure: reply }
+}
+
+/** Takes a mod off a server; what it refuses is returned. */
+export async function removeFromServer(
+  agent: string,
+  server: string,
+  id: ModId,
+): Promise<Failure | undefined> {
+  const reply = await askThroughLoss(agent, 'remove_mod', { server, entity_id: id })
+  // Asked again after a lost connection, the agent refuses what it has done already.
+  return reply.status === 'ok' || reply.wasRepeated ? undefined : reply
+}
+
+/** Works through tasks in their order, a few at a time. */
+export async function runPoolLimited(tasks: readonly (() => Promise<unknown>)[], limit: number) {
+  const waiting = [...tasks]
+  async function work() {
+    for (let task = waiting.shift(); task; task = waiting.shift()) {
+      await task().catch((cause: unknown) => console.error('[runPoolLimited] task failed:', cause))
+    }
+  }
+  await Promise.all(Array.from({ length: Math.max(1, limit) }, work))
+}

@@ -1,0 +1,47 @@
+import { reactive, toRefs } from 'vue'
+import { holdWindow } from '@/core/editing/leaveGuard'
+import { notify } from '@/core/notifications/notificationService'
+import type { Staged } from '@/frame/widgets/catalogue'
+
+/** What can be under way with a server's mods for minutes or hours. */
+export type ModRunKind = 'install' | 'restore' | 'import' | 'reindex'
+
+interface ModWork {
+  /** Picked from the catalogue. */
+  staged: Staged[]
+  runs: Set<ModRunKind>
+  /** The maker's add-on was installed and waits for its configuration. */
+  hasNotice: boolean
+}
+
+const works = new Map<string, ModWork>()
+
+function workOf(agent: string, server: string): ModWork {
+  const key = `${agent}\n${server}`
+  const work = works.get(key) ?? reactive<ModWork>({ staged: [], runs: new Set(), hasNotice: false })
+  works.set(key, work)
+  return work
+}
+
+/**
+ * Work on a server's mods goes on when the tab is left, and a tab that is opened again shows it. Each kind runs once at
+ * a time; its act says by messages how it goes.
+ */
+export function useModWork(agent: string, server: string) {
+  const work = workOf(agent, server)
+
+  async function run(kind: ModRunKind, act: () => Promise<unknown>) {
+    if (work.runs.has(kind)) return
+    work.runs.add(kind)
+    try {
+      await holdWindow(act())
+    } catch (cause) {
+      console.error(`[Mods] ${kind}:`, cause)
+      notify({ type: 'error', title: cause instanceof Error ? cause.message : String(cause) })
+    } finally {
+      work.runs.delete(kind)
+    }
+  }
+
+  return { ...toRefs(work), run, isRunning: (kind: ModRunKind) => work.runs.has(kind) }
+}

@@ -1,0 +1,8 @@
+import { namesOf, type Separator } from '@/core/servers/serverFiles'
+
+/** Whether a mod's folder lies safely inside the server's own: only then may it be deleted with the mod. */
+export function isOwnFolder(folder: unknown, separator: Separator): folder is string {
+  if (typeof folder !== 'string' || !folder.trim() || /^([\\/]|[a-z]:)/i.test(folder.trim())) return false
+  const names = namesOf(folder, separator)
+  return names.length > 0 && names.every(name => !/^\s*\.{0,2}\s*$/.test(name))
+}
