@@ -34,6 +34,17 @@ test('an operator follows what a server prints, across a log rotation and a rest
   expect(await shownLines(app)).toEqual(['next run'])
 })
 
+test('a console whose file never comes can be stopped', async ({ app, agent }) => {
+  const dayz = agent.addServer({ state: 'server.running' })
+  await app.openServer(dayz.id)
+  await app.press('Start Streaming')
+  await app.sees('Waiting for console output...')
+  await app.press('Log File')
+  await app.sees('Waiting for log file...')
+  await app.page.getByRole('button', { name: 'Stop', exact: true }).last().click() // the first stops the server
+  await app.sees('Start Streaming')
+})
+
 describe('on a Windows host', () => {
   test.override('agentOptions', { os: 'windows' })
 

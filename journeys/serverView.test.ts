@@ -282,3 +282,17 @@ test.for([
     await app.missesText('Server unable to start')
   },
 )
+
+test('a server that hangs while it stops can be killed, and one that was deleted says so', async ({
+  app,
+  agent,
+}) => {
+  const dayz = agent.addServer({ state: 'server.stopping' })
+  await app.openServer(dayz.id)
+  await app.press('Kill')
+  await expect.poll(() => dayz.state).toBe('server.stopped')
+  await app.sees('Start')
+
+  agent.servers.splice(0)
+  await app.sees('This server does not exist or was deleted.')
+})

@@ -330,6 +330,7 @@ export class SimulatedServer {
   publishMetrics() {
     const { state, internal_state, runtime_since, cpu_usage = 0, memory_usage = 0, io, a2s } = this.record
     this.agent.publish(this.id, 'server.metrics', {
+      id: this.metrics.at(-1)?.id ?? 0, // the sample's
       date: unixSeconds(new Date()),
       ...{ state, internal_state, runtime_since, cpu_usage, memory_usage, io, a2s },
     })

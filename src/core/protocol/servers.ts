@@ -127,7 +127,8 @@ export interface ServerProcess {
   restore_mods_on_startup?: boolean
   launch_on_startup?: boolean
   process_monitoring?: boolean
-  updateWhileUp?: boolean
+  /** What was saved while the server ran, until it takes effect at the next stop. */
+  updateWhileUp?: Omit<ServerProcess, 'updateWhileUp'>
   /** One bit for each processor core. */
   affinity_mask?: WholeNumber
   priority_level?: number | string | null

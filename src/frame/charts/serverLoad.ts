@@ -96,15 +96,16 @@ export const generateChartData = (
   })),
 })
 
-/** Live values keep all their decimals. */
+/** With one more sample, and without the oldest beyond `kept`. Live values keep all their decimals. */
 export const withSample = (
   load: ServerLoad,
   measures: readonly Measure[],
   sample: MetricsSample,
+  kept = Infinity,
 ): ServerLoad => ({
-  labels: [...load.labels!, timeOf(sample)],
+  labels: [...load.labels!, timeOf(sample)].slice(-kept),
   datasets: load.datasets.map((series, index) => ({
     ...series,
-    data: [...series.data, measures[index]!.valueOf(sample)],
+    data: [...series.data, measures[index]!.valueOf(sample)].slice(-kept),
   })),
 })

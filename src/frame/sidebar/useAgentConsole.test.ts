@@ -1,5 +1,5 @@
 import { effectScope, ref } from 'vue'
-import { expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { newConnection, storeConnection } from '@/core/connections/registry'
 import { answerRequest } from '@/core/connections/requests'
 import { wsBus } from '@/core/connections/wsBus'
@@ -7,6 +7,9 @@ import { useAgentConsole } from './useAgentConsole'
 
 const print = (agent: string, log: string) =>
   wsBus.emit('data', { agent, data: { action: 'stdout', parameters: { log } } })
+
+beforeAll(() => void vi.stubGlobal('requestAnimationFrame', (draw: () => void) => draw()))
+afterAll(() => void vi.unstubAllGlobals())
 
 it('keeps the last 10,000 lines of the current agent, and forgets them for the next one', () => {
   const scope = effectScope()

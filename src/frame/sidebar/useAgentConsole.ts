@@ -1,22 +1,23 @@
-import { shallowRef, type Ref } from 'vue'
+import type { Ref } from 'vue'
 import { sendRequest } from '@/core/connections/requests'
 import { parseExactJson, writeExactJson } from '@/core/values/exactNumbers'
 import type { AgentRequest } from '@/core/protocol/envelope'
 import { useAgentMessages } from '@/core/asking/useAgentMessages'
 import type { ConsoleLine } from '@/frame/widgets/consoleLine'
+import { useConsoleBuffer } from '@/frame/widgets/useConsoleBuffer'
 
 const LINES_KEPT = 10_000
 
 /** What the current agent prints, and a way to send it whole requests. The lines outlive the panel that shows them. */
 export function useAgentConsole(agent: Ref<string | undefined>) {
-  const stdoutBuffer = shallowRef<ConsoleLine[]>([])
+  const { lines, add: addLines, clear } = useConsoleBuffer<ConsoleLine>(LINES_KEPT)
   /** The agent whose lines these are. */
   let owner: string | undefined
 
   function add(line: ConsoleLine) {
-    const before = owner === agent.value ? stdoutBuffer.value.slice(1 - LINES_KEPT) : []
+    if (owner !== agent.value) clear()
     owner = agent.value
-    stdoutBuffer.value = [...before, line]
+    addLines([line])
   }
 
   useAgentMessages(agent, 'stdout', ({ parameters }) => add(readConsoleLine(String(parameters?.log ?? ''))))
@@ -40,7 +41,7 @@ export function useAgentConsole(agent: Ref<string | undefined>) {
     }
   }
 
-  return { stdoutBuffer, sendTyped }
+  return { stdoutBuffer: lines, sendTyped }
 }
 
 /** Agents part their lines by tabs; of four parts the second is the level. */

@@ -3,6 +3,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { findSocketAddress } from '@/core/connections/addresses'
 import { getConnection } from '@/core/connections/registry'
 import { translate } from '@/core/texts/texts'
+import { useConsoleBuffer } from '@/frame/widgets/useConsoleBuffer'
 
 const MAX_LINES = 5_000
 const ANSWER_MS = 20_000
@@ -20,7 +21,7 @@ export type PointerInput =
 export function useLiveStream(agent: string, server: string) {
   const status = shallowRef<'idle' | 'connecting' | 'live' | 'error'>('idle')
   const failure = shallowRef('')
-  const lines = shallowRef<readonly string[]>([])
+  const { lines, add, clear } = useConsoleBuffer<string>(MAX_LINES)
   /** A local address; the last one is released with every new picture. */
   const frame = shallowRef<string>()
   /** A token was asked for, and no answer has come. */
@@ -34,7 +35,7 @@ export function useLiveStream(agent: string, server: string) {
     if (isAsking.value) return
     isAsking.value = isWanted = true
     status.value = 'connecting'
-    lines.value = []
+    clear()
     const reply = await askAgent(agent, 'server_stream', { server }, ANSWER_MS)
     const token = reply.status === 'ok' ? reply.parameters?.token : undefined
     const address = token && (await findStream())
@@ -69,7 +70,7 @@ export function useLiveStream(agent: string, server: string) {
       }
     opened.onopen = whileCurrent(() => (status.value = 'live'))
     opened.onmessage = whileCurrent(({ data }: MessageEvent<string | Blob>) => {
-      if (typeof data === 'string') lines.value = [...lines.value, data].slice(-MAX_LINES)
+      if (typeof data === 'string') add([data])
       else showFrame(new Blob([data], { type: 'image/jpeg' }))
     })
     opened.onclose = whileCurrent(({ code }: CloseEvent) => {
@@ -97,7 +98,7 @@ export function useLiveStream(agent: string, server: string) {
     socket = undefined
     isWanted = false
     status.value = 'idle'
-    lines.value = []
+    clear()
     showFrame()
     await cancel()
     opened?.close(1000)

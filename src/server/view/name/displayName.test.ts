@@ -26,6 +26,17 @@ it('a new name leaves everything else as it was', () => {
   })
 })
 
+it('a new name keeps the changes that wait for the next stop, and long numbers', () => {
+  const waiting = { ...record.process, updateWhileUp: { ip: '10.0.0.7', ports: { game: 2402 } } }
+  const environment = { metadata: '{"owner":76561198000000001}' }
+  expect(renamedConfiguration({ ...record, process: waiting, environment }, 'New')).toMatchObject({
+    ip: '10.0.0.7',
+    ports: { game: 2402 },
+    rcon_password: 'secret',
+    metadata: '{"owner":76561198000000001,"human_readable":"New"}',
+  })
+})
+
 it('a reset takes only the name away', () => {
   const configuration = renamedConfiguration(record)
   expect(configuration.metadata).toBe('{"note":"main"}')

@@ -1,12 +1,17 @@
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
+import { parseExactJson, writeExactJson } from '@/core/values/exactNumbers'
+import { isPlainObject } from '@/core/values/isPlainObject'
 
 /**
  * The whole configuration of a server as it stands, with another display name; without one the id shows again. Agents
  * take the name only together with everything else.
  */
 export function renamedConfiguration(record: ServerRecord, name?: string): ServerConfiguration {
-  const { process = {}, environment = {}, game = {} } = record
+  const { environment = {}, game = {} } = record
+  // What was saved while the server ran waits for its next stop: a change of the name must not undo it.
+  const waiting = record.process?.updateWhileUp
+  const process = { ...record.process, ...(isPlainObject(waiting) && waiting) }
   const metadata = { ...readMetadata(environment.metadata), human_readable: name }
   return {
     restore_mods_on_startup: process.restore_mods_on_startup,
@@ -35,14 +40,14 @@ export function renamedConfiguration(record: ServerRecord, name?: string): Serve
       reset_failures: true,
     },
     features: record.features,
-    metadata: JSON.stringify(metadata),
+    metadata: writeExactJson(metadata),
   }
 }
 
 function readMetadata(metadata: unknown): object {
   if (typeof metadata !== 'string') return (metadata as object | null | undefined) ?? {}
   try {
-    const parsed: unknown = JSON.parse(metadata)
+    const parsed: unknown = parseExactJson(metadata)
     return typeof parsed === 'object' && parsed !== null ? parsed : {}
   } catch (cause) {
     console.warn('Failed to parse server metadata JSON:', cause)

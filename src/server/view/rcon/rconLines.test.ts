@@ -11,19 +11,15 @@ it.each([
 })
 
 it('gives every line of a message its own row', () => {
-  const timestamp = ''
-  const lines = rconLines([
-    { message: '> status', channel: 'stdin', timestamp },
-    { message: 'a\r\nb', channel: 'rcon', timestamp },
-    { message: 'c\nd', channel: 'error', timestamp },
-  ])
+  const lines = [
+    ...rconLines('stdin', '> status'),
+    ...rconLines('rcon', 'a\r\nb'),
+    ...rconLines('error', 'c'),
+  ]
   expect(lines.map(({ message, channel, logLevel }) => [message, logLevel ?? channel])).toEqual([
-    ...[
-      ['> status', 'stdin'],
-      ['a', 'response'],
-      ['b', 'response'],
-      ['c', 'error'],
-      ['d', 'error'],
-    ],
+    ['> status', 'stdin'],
+    ['a', 'response'],
+    ['b', 'response'],
+    ['c', 'error'],
   ])
 })

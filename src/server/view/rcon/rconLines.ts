@@ -1,24 +1,18 @@
 import { getTitleFamily } from '@/core/titles/titles'
 import type { ConsoleLine } from '@/frame/widgets/consoleLine'
 
-export interface RconEntry {
-  message: string
-  /** What the game said, what the operator typed, and why it wasn't sent. */
-  channel: 'rcon' | 'stdin' | 'error'
-  /** When it came, as ISO 8601. */
-  timestamp: string
-}
+/** What the game said, what the operator typed, and why it wasn't sent. */
+export type RconChannel = 'rcon' | 'stdin' | 'error'
 
 const looks = {
   rcon: { channel: 'response' },
   stdin: { channel: 'stdin' },
   error: { channel: 'stdout', logLevel: 'error' },
-} satisfies Record<RconEntry['channel'], Omit<ConsoleLine, 'message'>>
+} satisfies Record<RconChannel, Omit<ConsoleLine, 'message'>>
 
-export const rconLines = (entries: readonly RconEntry[]): ConsoleLine[] =>
-  entries.flatMap(({ message, channel }) =>
-    message.split(/\r?\n/).map(line => ({ message: line, ...looks[channel] })),
-  )
+/** Every line of a message has a row of its own. */
+export const rconLines = (channel: RconChannel, message: string): ConsoleLine[] =>
+  message.split(/\r?\n/).map(line => ({ message: line, ...looks[channel] }))
 
 /** The text of a pushed message; Rust wraps it in JSON. None when there is nothing to show. */
 export function rconText(title: string | undefined, data: unknown): string | undefined {

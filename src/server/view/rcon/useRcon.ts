@@ -1,21 +1,20 @@
-import { ref, shallowRef, type Ref } from 'vue'
+import { ref, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { useTopic } from '@/core/asking/useTopic'
-import { rconText, type RconEntry } from './rconLines'
+import type { ConsoleLine } from '@/frame/widgets/consoleLine'
+import { useConsoleBuffer } from '@/frame/widgets/useConsoleBuffer'
+import { rconLines, rconText, type RconChannel } from './rconLines'
 
-const KEPT_ENTRIES = 10_000
+const KEPT_LINES = 10_000
 
 /** The remote console of a server. It listens also while nobody looks at it. */
 export function useRcon(agent: string, server: string, record: Readonly<Ref<ServerRecord>>) {
   const isOpen = ref(false)
-  const entries = shallowRef<readonly RconEntry[]>([])
+  const buffer = useConsoleBuffer<ConsoleLine>(KEPT_LINES)
 
-  function add(channel: RconEntry['channel'], message: string) {
-    const entry = { message, channel, timestamp: new Date().toISOString() }
-    entries.value = [...entries.value.slice(1 - KEPT_ENTRIES), entry]
-  }
+  const add = (channel: RconChannel, message: string) => buffer.add(rconLines(channel, message))
 
   async function send(command: string) {
     add('stdin', `> ${command}`)
@@ -28,5 +27,5 @@ export function useRcon(agent: string, server: string, record: Readonly<Ref<Serv
     if (text !== undefined) add('rcon', text)
   })
 
-  return { isOpen, entries, send }
+  return { isOpen, lines: buffer.lines, send }
 }

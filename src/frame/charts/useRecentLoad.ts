@@ -1,0 +1,59 @@
+import { effectScope, ref, shallowRef } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { usePolling } from '@/core/asking/usePolling'
+import { useTopic } from '@/core/asking/useTopic'
+import type { MetricsSample } from '@/core/protocol/serverFigures'
+import { hasFeature } from '@/core/titles/titles'
+import { findMeasures, generateChartData, timeOf, withSample, type ServerLoad } from './serverLoad'
+
+const HOUR = 3_600
+const ASK_AGAIN_MS = 30_000
+
+/**
+ * The load of a server in the last hour, which grows with every sample that its agent sends, up to `kept` points. A
+ * history that the agent didn't tell is asked for again.
+ */
+export function useRecentLoad(agent: string, server: string, title: string | undefined, kept = 3_600) {
+  const load = shallowRef<ServerLoad>()
+  const hasFailed = ref(false)
+  const playersMax = ref(0)
+  let measures: ReturnType<typeof findMeasures> = []
+  let latest = 0
+
+  function show(samples: readonly MetricsSample[]) {
+    measures = findMeasures(samples, hasFeature(title, 'pellmarkMetrics'))
+    samples.forEach(notePlayersMax)
+    latest = samples.length > 0 ? timeOf(samples.at(-1)!) : 0
+    load.value = generateChartData(measures, samples)
+  }
+
+  function notePlayersMax({ a2s }: MetricsSample) {
+    playersMax.value = Math.max(playersMax.value, a2s?.players_max ?? 0)
+  }
+
+  function grow(sample: MetricsSample) {
+    // The history and the first live samples can overlap.
+    if (!load.value || !(timeOf(sample) > latest)) return
+    if (load.value.labels!.length === 0) return show([sample])
+    latest = timeOf(sample)
+    notePlayersMax(sample)
+    load.value = withSample(load.value, measures, sample, kept)
+  }
+
+  const asking = effectScope()
+  asking.run(() =>
+    usePolling(async gone => {
+      const since = Math.floor(Date.now() / 1_000) - HOUR
+      const reply = await askAgent(agent, 'server_metrics', { server, up_to_timestamp: since })
+      if (gone.aborted) return
+      const samples = reply.status === 'ok' ? reply.parameters?.metrics : undefined
+      hasFailed.value = !Array.isArray(samples)
+      if (!Array.isArray(samples)) return
+      asking.stop()
+      show(samples)
+    }, ASK_AGAIN_MS),
+  )
+  useTopic(agent, server, 'server.metrics', sample => grow({ date: Date.now() / 1_000, ...sample }))
+
+  return { load, hasFailed, playersMax }
+}
