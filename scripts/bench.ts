@@ -5,6 +5,7 @@ import { measureEvents } from './bench/events'
 import { measureIdle } from './bench/idle'
 import { compareRequests } from './bench/requests'
 import { measureStart } from './bench/start'
+import { measureTransfers } from './bench/transfers'
 import { ensureBrowser } from './browser'
 import { buildWhatChanged } from './build'
 
@@ -20,6 +21,18 @@ report('JavaScript for the first screen, gzipped', `${Math.round(scriptBytes / 1
 
 const ratio = await compareRequests(browser)
 report('Requests per second, against a bare socket', ratio.toFixed(2), 'at least 0.80')
+
+const { ratio: transferRatio, grownMegabytes } = await measureTransfers(browser, outside)
+report(
+  "Saving 200 MB of an agent, against the browser's own download",
+  transferRatio.toFixed(2),
+  'at most 1.10',
+)
+report(
+  "What the host's memory grows by while it saves 2 GB",
+  `${Math.round(grownMegabytes)} MB`,
+  'below 100 MB',
+)
 await browser.close()
 
 const longestMs = await measureEvents(50, 2_000, outside)

@@ -13,6 +13,8 @@ import { SECOND } from './time'
 /** A transfer on which nothing moves for so long has failed. */
 const STALLED_MS = 60 * SECOND
 const PROGRESS_EVERY_MS = 200
+/** What waits for the disk is written at once. */
+const BUFFERED_BYTES = 4 * 1024 * 1024
 
 interface AgentTransfersOptions {
   /** Opens a connection to an agent whose certificate the standard verification refuses; nothing after any other. */
@@ -33,9 +35,9 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
       const reply = await redeem(request, life)
       const type = reply.headers['content-type'] ?? ''
       const total = Number(reply.headers['content-length']) || undefined
-      const counter = countBytes(bytes => report({ id, bytes, total }))
-      const file = createWriteStream(temporary, { flags: 'wx', mode })
-      await pipeline(reply, counter, unwrap(type), file, { signal: life.signal })
+      const unwrapped = unwrap(type, bytes => report({ id, bytes, total }))
+      const file = createWriteStream(temporary, { flags: 'wx', mode, highWaterMark: BUFFERED_BYTES })
+      await pipeline(reply, unwrapped, file, { signal: life.signal })
       await moveOver(temporary, path)
     } catch (cause) {
       await rm(temporary, { force: true })
@@ -97,10 +99,37 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
 
 export type AgentTransfers = ReturnType<typeof createAgentTransfers>
 
-function countBytes(report: (bytes: number) => void) {
+/**
+ * Passes on the file that a body holds, and tells how much of the body has come. Of a wrapped file, the last pieces wait
+ * until it is known what they are.
+ */
+function unwrap(contentType: string, report: (bytes: number) => void) {
   let bytes = 0
   let reportedAt = 0
+  let isHead = true
+  let wrapping: Wrapping | undefined
+  let held: Buffer[] = []
+  let heldBytes = 0
+
+  function takeHead() {
+    isHead = false
+    const begin = Buffer.concat(held)
+    wrapping = findWrapping(contentType, begin.subarray(0, EDGE_BYTES))
+    held = [begin.subarray(wrapping?.start ?? 0)]
+    heldBytes = held[0]!.length
+  }
+
+  function release(stream: Transform, keptBytes: number) {
+    while (held.length && heldBytes - held[0]!.length >= keptBytes) {
+      const piece = held.shift()!
+      heldBytes -= piece.length
+      stream.push(piece)
+    }
+  }
+
   return new Transform({
+    readableHighWaterMark: BUFFERED_BYTES,
+    writableHighWaterMark: BUFFERED_BYTES,
     transform(piece: Buffer, _encoding, done) {
       bytes += piece.length
       const now = Date.now()
@@ -108,53 +137,22 @@ function countBytes(report: (bytes: number) => void) {
         reportedAt = now
         report(bytes)
       }
-      done(null, piece)
-    },
-    flush(done) {
-      report(bytes)
-      done()
-    },
-  })
-}
-
-/** Passes on the file that a body holds. Of a wrapped one, the last bytes wait until it is known what they are. */
-function unwrap(contentType: string) {
-  let head: Buffer | undefined = Buffer.alloc(0)
-  let wrapping: Wrapping | undefined
-  let tail: Buffer = Buffer.alloc(0)
-
-  function takeHead(stream: Transform) {
-    const begin = head!
-    head = undefined
-    wrapping = findWrapping(contentType, begin.subarray(0, EDGE_BYTES))
-    pass(stream, wrapping ? begin.subarray(wrapping.start) : begin)
-  }
-
-  function pass(stream: Transform, piece: Buffer) {
-    if (!wrapping) return void stream.push(piece)
-    const held = tail.length ? Buffer.concat([tail, piece]) : piece
-    const sure = Math.max(0, held.length - EDGE_BYTES)
-    if (sure) stream.push(held.subarray(0, sure))
-    tail = held.subarray(sure)
-  }
-
-  return new Transform({
-    transform(piece: Buffer, _encoding, done) {
       try {
-        if (!head) pass(this, piece)
-        else {
-          head = Buffer.concat([head, piece])
-          if (head.length >= EDGE_BYTES) takeHead(this)
-        }
+        held.push(piece)
+        heldBytes += piece.length
+        if (isHead && heldBytes >= EDGE_BYTES) takeHead()
+        if (!isHead) release(this, wrapping ? EDGE_BYTES : 0)
         done()
       } catch (cause) {
         done(cause as Error)
       }
     },
     flush(done) {
+      report(bytes)
       try {
-        if (head) takeHead(this)
-        if (wrapping) this.push(tail.subarray(0, tail.length - countTrailing(wrapping, tail)))
+        if (isHead) takeHead()
+        const tail = Buffer.concat(held)
+        this.push(wrapping ? tail.subarray(0, tail.length - countTrailing(wrapping, tail)) : tail)
         done()
       } catch (cause) {
         done(cause as Error)
