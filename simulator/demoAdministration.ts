@@ -45,15 +45,42 @@ export function fillAdministration(agent: SimulatedAgent) {
     ...{ id: 's3-1', type: 's3', mode: 'path', endpoint: 'https://s3.example', bucket: 'game-backups' },
     ...{ access_key: 'DEMO', secret_key: 'simulated', bytes_stored: 48_318_382_080, status: 'ok' },
   })
-  agent.webhooks.push({
-    ...{ id: 1, url: 'https://hooks.example/servers', event: 'server.started', category: 'server' },
-    ...{ filter: [], filter_type: 'server', headers: '{}', retry: true, timeout: 60 },
-    payload: '{"text":"{{server_name}} is up"}',
-  })
-  agent.webhookDeliveries.push({
-    ...{ id: 1, webhook: 1, event: 'server.started', status: 'success', date: now - 3_600 },
-    ...{ payload: '{"text":"Chernarus is up"}', response: 'ok' },
-  })
+  const hook = { filter: [], filter_type: 'server', headers: '{}', retry: true, timeout: 60 }
+  agent.webhooks.push(
+    {
+      ...{
+        ...hook,
+        id: 9,
+        url: 'https://hooks.example/servers',
+        event: 'server.started',
+        category: 'server',
+      },
+      ...{ headers: '{"X-Team":"night-shift"}', payload: '{"text":"{{server_name}} is up"}' },
+    },
+    {
+      ...{ ...hook, id: 12, event: 'server.stopped', category: 'server', filter: [server] },
+      url: 'https://discord.com/api/webhooks/1/demo',
+      payload: '{"embeds":[{"title":"Server stopped","description":"{{server}} stopped: {{reason}}"}]}',
+    },
+    {
+      ...{ ...hook, id: 14, url: 'https://audit.example/all', event: '*', category: '*', filter_type: '' },
+      ...{ payload: '{}', retry: false, timeout: 15 },
+    },
+  )
+  for (let count = 0; count < 26; count++) {
+    const [event, webhook] = count % 3 ? ['server.started', 9] : ['server.stopped', 12]
+    const failed = count % 11 === 3
+    agent.webhookDeliveries.push({
+      ...{
+        id: 18_422 - count,
+        webhook,
+        event,
+        status: failed ? 'error' : 'success',
+        date: now - count * 3_000,
+      },
+      ...{ payload: `{"text":"${event}"}`, response: failed ? 'HTTP 503' : 'ok' },
+    })
+  }
   agent.steam.accounts.push({ username: 'velmora_demo', region: 'DE', ready: true, expires: now + 9_000_000 })
   agent.applications.push({
     id: 'players-db',

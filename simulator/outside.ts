@@ -85,6 +85,7 @@ export class OutsideServices {
       changelogFeed: `${this.url}/changelog.rss`,
       countryBorders: `${this.url}/maps/countries.geojson`,
       dayzServerList: this.url,
+      discord: this.url.replace('127.0.0.1', 'discord.localhost'),
     }
   }
 

@@ -3,24 +3,35 @@ import type { ActionsOf } from './actions'
 import type { SimulatedAgent } from './agent'
 import { Refusal } from './refusal'
 
-const serverTemplates = [
-  { template: '{{server}}', description: 'Id of the server' },
-  { template: '{{server_name}}', description: 'Name of the server' },
-  { template: '{{title}}', description: 'Game title' },
-]
+const templates = (described: Record<string, string>) =>
+  Object.entries({
+    ...described,
+    event: 'Name of the event',
+    date: 'When it happened, in seconds',
+    date_iso: 'When it happened',
+  }).map(([name, description]) => ({ template: `{{${name}}}`, description }))
+
+const ofServer = { server: 'Id of the server', server_name: 'Name of the server', title: 'Game title' }
+const ofMod = { mod: 'Name of the mod', mod_id: 'Id of the mod' }
+
+const serverEvent = (event: string, more: Record<string, string> = {}): WebhookEvent => ({
+  ...{ event, category: 'server', filter_type: 'server', allow_filter: true },
+  templates: templates({ ...ofServer, ...more }),
+})
 
 const events: WebhookEvent[] = [
   { event: '*', category: '*', filter_type: '', allow_filter: false, templates: [] },
-  ...['server.started', 'server.stopped', 'server.updated_mod', 'server.updated_title'].map(event => ({
-    ...{ event, category: 'server', filter_type: 'server', allow_filter: true, templates: serverTemplates },
-  })),
+  serverEvent('server.started'),
+  serverEvent('server.stopped', { reason: 'Why it stopped' }),
+  serverEvent('server.updated_mod', ofMod),
+  serverEvent('server.updated_title'),
   {
-    ...{ event: 'mod.updated', category: 'title', filter_type: 'title', allow_filter: true },
-    templates: [{ template: '{{title}}', description: 'Game title' }],
+    ...{ event: 'mod.updated', filter_type: 'title', allow_filter: true }, // this one has no category
+    templates: templates({ title: 'Game title', ...ofMod }),
   },
   ...['session.begin', 'session.ended'].map(event => ({
-    ...{ event, category: 'agent', filter_type: '', allow_filter: false },
-    templates: [{ template: '{{username}}', description: 'Who signed in' }],
+    ...{ event, category: 'agent', filter_type: 'user', allow_filter: true },
+    templates: templates({ user: 'Who signed in', ip_address: 'From where', session: 'Id of the session' }),
   })),
 ]
 

@@ -21,6 +21,9 @@ export const outsideAddresses = {
   /** Where the mods of games have their pages. */
   steamWorkshop: 'https://steamcommunity.com',
   armaWorkshop: 'https://reforger.armaplatform.com',
+  /** Webhooks at these two hosts, of which the second is the older one, get messages in Discord's own form. */
+  discord: 'https://discord.com',
+  discordLegacy: 'https://discordapp.com',
   /** Says how a DayZ server looks from the outside. */
   dayzServerList: 'https://servers.torvex.example',
   ...globalThis.outsideAddressOverrides,

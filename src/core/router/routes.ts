@@ -73,7 +73,7 @@ export const routes: RouteRecordRaw[] = [
   movedToSettings('/agents/:label/debug/steam', 'agent_steam'),
   { ...agentScreen('', 'agent_servers', PlannedScreen), path: '/agents/:label/dashboard' },
   agentScreen('', 'agent_view', () => import('@/agents/dashboard/Dashboard.vue')),
-  agentScreen('/webhooks', 'agent_webhooks', PlannedScreen),
+  agentScreen('/webhooks', 'agent_webhooks', () => import('@/webhooks/WebHooks.vue')),
   agentScreen('/titles', 'agent_titles', () => import('@/deploy/titles/Titles.vue')),
   agentScreen('/mods/:ecosystem/:title', 'agent_mods', PlannedScreen),
   agentScreen('/users', 'agent_users', PlannedScreen),

@@ -1,0 +1,124 @@
+import { describe } from 'vitest'
+import { expect, test } from './harness/test'
+
+const HOOK = '/api/webhooks/1/secret'
+
+test('a newcomer has a message sent to Discord', async ({ app, agent, outside }) => {
+  const dayz = agent.addServer({ id: 'dayz-1' })
+  const address = outside.pageAddresses().discord + HOOK
+  outside.replies[`GET ${HOOK}`] = { body: { name: 'alerts' } }
+  outside.replies[`POST ${HOOK}`] = { status: 204, body: '' }
+
+  await app.openAgent('webhooks')
+  await app.press('Create new WebHook')
+  await app.press(/^Quick Setup/)
+  await app.press('Next')
+  await app.press(/^Discord WebHook/)
+  await app.press('Next')
+  await app.fill('Discord WebHook URL', 'https://elsewhere.example/x')
+  await app.sees("This doesn't appear to be a Discord webhook URL")
+  await app.fill('Discord WebHook URL', address)
+  await app.sees('Discord webhook is valid (Channel: alerts)')
+  await app.press('Next')
+  await app.press(/^Server Stopped/)
+  await app.press('Next')
+  await app.sees(`Server ${dayz.id} has stopped`.replace('dayz-1', '**dayz-1**'))
+  await app.choose('Select server to add', 'dayz-1')
+
+  await app.press('Test WebHook')
+  await app.sees('Test webhook sent. Status: 204')
+  const sent = JSON.parse(outside.requests.find(({ method }) => method === 'POST')!.body)
+  expect(sent.embeds[0].fields[0]).toEqual({ name: 'Server ID', value: 'dayz-1', inline: true })
+
+  agent.refuse('create_webhook', 'webhook-error', 'Too many hooks', { times: 1 })
+  await app.press('Create WebHook')
+  await app.sees('Too many hooks')
+  await app.press('Create WebHook')
+  await app.sees('WebHook created')
+  expect(agent.webhooks).toMatchObject([
+    {
+      ...{ url: address, event: 'server.stopped', category: 'server', filter: ['dayz-1'] },
+      ...{ filter_type: 'server', headers: '{"Content-Type":"application/json"}', retry: true, timeout: 60 },
+    },
+  ])
+  expect(JSON.parse(agent.webhooks[0]!.payload!).embeds[0]).toMatchObject({
+    color: 15158332,
+    timestamp: '{{date_iso}}',
+  })
+  await app.rowWith('server.stopped').sees('Valid JSON')
+})
+
+test('an expert sends a template with bare placeholders, and changes it later', async ({ app, agent }) => {
+  await app.openAgent('webhooks')
+  await app.press('Create new WebHook')
+  await app.press(/^Advanced Setup/)
+  await app.press('Use Advanced Mode')
+  const template = '{"count": {{date}}, "text": "a\\nb"}'
+  await app.fill('URL', 'https://hooks.example/a')
+  await app.choose('Event', 'server.started')
+  await app.fill('Payload', template)
+  await app.sees('Valid text payload')
+  await app.choose('Event', 'All events (*)')
+  await app.missesText('Valid text payload')
+  await app.choose('Event', 'mod.updated')
+  await app.press('Add Header')
+  await app.field('Key').last().fill('X-Team') // the first row came with all events
+  await app.field('Value').last().fill('night-shift')
+  await app.fill('Timeout (s)', '')
+  expect(await app.page.getByRole('button', { name: 'Create', exact: true }).isDisabled()).toBe(true)
+  await app.fill('Timeout (s)', '15')
+  await app.press('Create')
+  await app.sees('WebHook created')
+  const created = { payload: template, category: 'title', filter: [], timeout: 15 }
+  expect(agent.webhooks).toMatchObject([
+    { ...created, headers: expect.stringContaining('"X-Team":"night-shift"') },
+  ])
+
+  await app.press('mod.updated')
+  expect(await app.field('Payload').inputValue()).toBe(template)
+  await app.press('Automatic Retry')
+  await app.press('Update WebHook')
+  await app.sees('WebHook updated successfully')
+  expect(agent.webhooks).toMatchObject([{ ...created, retry: false, event: 'mod.updated' }])
+  expect(Object.keys(agent.requestsFor('update_webhook')[0]!)).not.toContain('event')
+
+  await app.within('mod.updated').press('Close')
+  await app.press('Actions: mod.updated')
+  await app.press('Delete')
+  await app.sees('WebHook deleted')
+  await app.sees('Getting Started with WebHooks')
+  expect(agent.webhooks).toEqual([])
+})
+
+test('deliveries come in pages, and those of a refused hook are said to be missing', async ({
+  app,
+  agent,
+}) => {
+  const hook = { url: 'https://hooks.example/a', event: 'server.started', category: 'server' }
+  agent.webhooks.push({ ...hook, id: 7 }, { ...hook, id: 8 })
+  const now = Math.floor(Date.now() / 1000)
+  for (let id = 1; id <= 11; id++)
+    agent.webhookDeliveries.push({
+      ...{ id, webhook: 7, event: 'server.started', status: 'success', date: now - id },
+      ...{ payload: `payload ${id}`, response: 'fine' },
+    })
+  agent.refuse('list_webhook_deliveries', 'database-busy', '', { when: ({ webhook }) => webhook === 8 })
+
+  await app.openAgent('webhooks')
+  await app.press('Deliveries')
+  await app.sees('Some deliveries are missing: [database-busy]')
+  await app.sees(/Showing\s*1\s*to\s*10\s*of\s*11\s*results/)
+  await app.press(/^Next/)
+  await app.rowWith('server.started').press('Toggle details')
+  await app.sees('payload 11')
+})
+
+describe('without the right to manage webhooks', () => {
+  test.override('agentOptions', { user: { permissions: ['server.view'] } })
+
+  test('the screen says so and asks nothing', async ({ app, agent }) => {
+    await app.openAgent('webhooks')
+    await app.sees('Permission denied')
+    expect(agent.requestsFor('list_webhooks')).toEqual([])
+  })
+})

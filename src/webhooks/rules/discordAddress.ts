@@ -1,0 +1,33 @@
+import { outsideAddresses } from '@/bridge/outsideAddresses'
+import { isPlainObject } from '@/core/values/isPlainObject'
+
+const HOSTS = [outsideAddresses.discord, outsideAddresses.discordLegacy].map(url => new URL(url).host)
+
+export const isDiscordWebhookUrl = (address: unknown): address is string =>
+  typeof address === 'string' && HOSTS.some(host => address.includes(host))
+
+/** Takes a message as text or parsed. */
+export function payloadUsesComponents(payload: unknown): boolean {
+  let message = payload
+  try {
+    if (typeof payload === 'string') message = JSON.parse(payload)
+  } catch {
+    return false
+  }
+  return isPlainObject(message) && Array.isArray(message.components) && message.components.length > 0
+}
+
+export function addWithComponentsQuery(address: string): string {
+  if (URL.canParse(address)) {
+    const url = new URL(address)
+    const held = url.searchParams.getAll('with_components')
+    if (held.length !== 1 || held[0] !== 'true') url.searchParams.set('with_components', 'true')
+    return url.href
+  }
+  if (/[?&]with_components=true(&|$)/.test(address)) return address
+  return `${address}${address.includes('?') ? '&' : '?'}with_components=true`
+}
+
+/** Discord shows components only when the address asks for them. */
+export const discordDeliveryUrl = (address: string, payload: unknown) =>
+  isDiscordWebhookUrl(address) && payloadUsesComponents(payload) ? addWithComponentsQuery(address) : address

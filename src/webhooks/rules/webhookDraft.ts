@@ -1,0 +1,111 @@
+import type { WebhookEvent, WebhookRecord, WebhookSettings, WebhookTarget } from '@/core/protocol/webhooks'
+import { isDiscordWebhookUrl } from './discordAddress'
+import { openStoredPayload, payloadCheck, preparePayloadForSave } from './payload'
+import {
+  categoryForEvent,
+  ensureJsonContentTypeRow,
+  headerRowsOf,
+  headersOf,
+  isWildcardEvent,
+  isWildcardWebhook,
+  wildcardWebhookFields,
+  type HeaderRow,
+} from './webhookRecord'
+
+/** A hook as the forms edit it. */
+export interface WebhookDraft {
+  url: string
+  /** Empty until one is chosen. */
+  event: string
+  category: string | null
+  filter: string[] | string
+  filter_type: string | null
+  headerRows: HeaderRow[]
+  payload: string
+  retry: boolean
+  /** In seconds; empty while the field is. */
+  timeout: number | ''
+  /** What was typed before all events were chosen. */
+  setAsidePayload?: string
+}
+
+export const newWebhookDraft = (): WebhookDraft => ({
+  ...{ url: '', event: '', category: null, filter: [], filter_type: null },
+  ...{ headerRows: [], payload: '', retry: true, timeout: 60 },
+})
+
+export function draftOf(hook: WebhookRecord): WebhookDraft {
+  const rows = headerRowsOf(hook)
+  return {
+    url: hook.url ?? '',
+    event: hook.event ?? '',
+    category: hook.category ?? null,
+    filter: Array.isArray(hook.filter) ? [...hook.filter] : (hook.filter ?? []),
+    filter_type: hook.filter_type ?? null,
+    headerRows: isWildcardWebhook(hook) ? ensureJsonContentTypeRow(rows) : rows,
+    payload: openStoredPayload(hook.payload),
+    retry: hook.retry === true,
+    timeout: hook.timeout ?? '',
+  }
+}
+
+export const definitionOf = (event: string | undefined, definitions: readonly WebhookEvent[]) =>
+  definitions.find(definition => definition.event === event)
+
+/** The draft after another event was chosen, with all that depends on it. */
+export function withEvent(
+  draft: WebhookDraft,
+  event: string,
+  definitions: readonly WebhookEvent[],
+): WebhookDraft {
+  if (isWildcardEvent(event))
+    return {
+      ...draft,
+      ...wildcardWebhookFields(),
+      setAsidePayload: draft.setAsidePayload ?? draft.payload,
+      headerRows: ensureJsonContentTypeRow(draft.headerRows),
+    }
+  const { setAsidePayload, ...rest } = draft
+  const definition = definitionOf(event, definitions)
+  const filter_type = definition?.filter_type ?? null
+  const keepsFilter = definition?.allow_filter === true && filter_type === draft.filter_type
+  return {
+    ...rest,
+    event,
+    category: definition?.category || categoryForEvent(event),
+    filter_type,
+    filter: keepsFilter ? draft.filter : [],
+    payload: setAsidePayload ?? draft.payload,
+  }
+}
+
+export const kindOf = (draft: WebhookDraft) => ({
+  isWildcard: isWildcardWebhook(draft),
+  isDiscord: isDiscordWebhookUrl(draft.url),
+})
+
+const checkOf = (draft: WebhookDraft) => payloadCheck(draft.payload, kindOf(draft))
+
+/** Whether the payload could be delivered as it is. */
+export const canTest = (draft: WebhookDraft) =>
+  !!draft.event && !!draft.url && (kindOf(draft).isWildcard || !!draft.payload) && checkOf(draft).isValid
+
+export const isTimeoutValid = ({ timeout }: WebhookDraft) => timeout !== '' && timeout >= 1
+
+export const canSave = (draft: WebhookDraft) => canTest(draft) && isTimeoutValid(draft)
+
+/** What an agent is sent to create the hook; to change one, it takes only the settings. */
+export function settingsOf(draft: WebhookDraft): WebhookSettings {
+  const rows = kindOf(draft).isWildcard ? ensureJsonContentTypeRow(draft.headerRows) : draft.headerRows
+  return {
+    ...preparePayloadForSave(draft.payload, draft.url, checkOf(draft)),
+    headers: headersOf(rows),
+    retry: draft.retry,
+    timeout: Number(draft.timeout),
+    filter: draft.filter === '' ? [] : draft.filter,
+  }
+}
+
+export const targetOf = ({ event, category, filter_type }: WebhookDraft): WebhookTarget => ({
+  ...{ event, category, filter_type },
+})

@@ -1,0 +1,91 @@
+import { computed, ref, shallowRef } from 'vue'
+import { findJsonFault } from '@/core/values/printJson'
+import { newWebhookDraft, settingsOf, targetOf, withEvent, type WebhookDraft } from '../rules/webhookDraft'
+import { ensureJsonContentTypeRow, isWildcardEvent, type WebhookKind } from '../rules/webhookRecord'
+import type { WebhookSources } from '../useWebhookSources'
+import type { DiscordTemplate } from './discordTemplates'
+import type { PayloadType } from './PayloadStep.vue'
+
+const DEFAULT_PAYLOADS = {
+  json: `{
+  "message": "Server {{server}} event: {{event}}",
+  "timestamp": "{{date_iso}}",
+  "details": {
+    "server": "{{server}}",
+    "user": "{{user}}"
+  }
+}`,
+  text: 'Server {{server}} alert: {{event}} occurred at {{date_iso}}',
+}
+const CONTENT_TYPES = { json: 'application/json', text: 'text/plain' }
+
+/** What the wizard has gathered so far. Each choice brings along what follows from it. */
+export function useWizardDraft(sources: () => WebhookSources) {
+  const kind = ref<WebhookKind>()
+  const template = shallowRef<DiscordTemplate>()
+  const draft = ref(newWebhookDraft())
+  const typedAs = ref<'json' | 'text'>('json')
+
+  const payloadType = computed<PayloadType>(() =>
+    isWildcardEvent(draft.value.event) ? 'wildcard' : typedAs.value,
+  )
+  const hasPayload = computed(() => {
+    const { payload } = draft.value
+    if (payloadType.value === 'wildcard') return true
+    return !!payload && (typedAs.value === 'text' || findJsonFault(payload) === undefined)
+  })
+
+  const change = (changes: Partial<WebhookDraft>) => (draft.value = { ...draft.value, ...changes })
+  const chooseEvent = (event: string) => (draft.value = withEvent(draft.value, event, sources().definitions))
+  const firstServerEvent = () =>
+    sources().definitions.find(({ category }) => category === 'server')?.event ?? ''
+
+  function chooseKind(chosen: WebhookKind) {
+    if (chosen === kind.value) return
+    kind.value = chosen
+    template.value = undefined
+    typedAs.value = 'json'
+    const { url } = draft.value
+    draft.value = { ...newWebhookDraft(), url, headerRows: ensureJsonContentTypeRow([]) }
+  }
+
+  function chooseTemplate(chosen: DiscordTemplate) {
+    template.value = chosen
+    change({ payload: JSON.stringify(chosen.payload, null, 2) })
+    chooseEvent(chosen.compatibleEvents[0])
+  }
+
+  function choosePayloadType(type: PayloadType) {
+    if (type === 'wildcard') return void chooseEvent('*')
+    const comesBack = payloadType.value === 'wildcard'
+    if (comesBack) chooseEvent(firstServerEvent()) // and with it what was typed
+    const isOther = !comesBack && type !== typedAs.value
+    typedAs.value = type
+    change({
+      payload: isOther || !draft.value.payload ? DEFAULT_PAYLOADS[type] : draft.value.payload,
+      headerRows: [{ key: 'Content-Type', value: CONTENT_TYPES[type] }],
+    })
+    if (!draft.value.event) chooseEvent(firstServerEvent())
+  }
+
+  /** What the agent is asked to create. A plain text goes out as it was typed, also when it looks like JSON. */
+  function record() {
+    const hook = { ...settingsOf(draft.value), ...targetOf(draft.value) }
+    const isText = kind.value === 'other' && payloadType.value === 'text'
+    return isText ? { ...hook, payload: draft.value.payload, url: draft.value.url } : hook
+  }
+
+  return {
+    kind,
+    template,
+    draft,
+    payloadType,
+    hasPayload,
+    change,
+    chooseEvent,
+    chooseKind,
+    chooseTemplate,
+    choosePayloadType,
+    record,
+  }
+}
