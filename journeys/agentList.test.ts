@@ -115,6 +115,7 @@ test('what the maker publishes is shown without what could act', async ({ app, o
   const messages = [{ id: 7, severity: 'error', title: 'Steam is down', message: 'Since 10:00 UTC' }]
   outside.replies['GET /v1/manager/status'] = { body: { status_messages: messages } }
   outside.replies['GET /changelog.rss'] = { status: 503 }
+  await app.sees('Connect Agent')
   await app.page.reload()
   await app.within('Steam is down').press('Dismiss')
   await app.missesText('Steam is down')

@@ -13,7 +13,7 @@ beforeAll(async () => {
   const root = fileURLToPath(new URL('../..', import.meta.url))
   const outDir = 'build/gallery'
   const input = 'journeys/gallery/index.html'
-  await build({ root, logLevel: 'error', build: { outDir, minify: false, rolldownOptions: { input } } })
+  await build({ root, logLevel: 'error', build: { outDir, rolldownOptions: { input } } })
   server = await preview({ root, build: { outDir }, preview: { port: 0, host: '127.0.0.1' } })
 })
 afterAll(async () => {
