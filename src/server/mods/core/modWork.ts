@@ -1,7 +1,7 @@
-import { reactive, toRefs } from 'vue'
+import { reactive, toRefs, type Ref } from 'vue'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
-import type { Staged } from '@/frame/widgets/catalogue'
+import type { CatalogueEntry, Staged } from '@/frame/widgets/catalogue'
 
 /** What can be under way with a server's mods for minutes or hours. */
 export type ModRunKind = 'install' | 'restore' | 'import' | 'reindex'
@@ -27,7 +27,7 @@ function workOf(agent: string, server: string): ModWork {
  * Work on a server's mods goes on when the tab is left, and a tab that is opened again shows it. Each kind runs once at
  * a time; its act says by messages how it goes.
  */
-export function useModWork(agent: string, server: string) {
+export function useModWork<Entry extends CatalogueEntry>(agent: string, server: string) {
   const work = workOf(agent, server)
 
   async function run(kind: ModRunKind, act: () => Promise<unknown>) {
@@ -43,5 +43,12 @@ export function useModWork(agent: string, server: string) {
     }
   }
 
-  return { ...toRefs(work), run, isRunning: (kind: ModRunKind) => work.runs.has(kind) }
+  const { staged, runs, hasNotice } = toRefs(work)
+  return {
+    staged: staged as unknown as Ref<Staged<Entry>[]>,
+    runs,
+    hasNotice,
+    run,
+    isRunning: (kind: ModRunKind) => work.runs.has(kind),
+  }
 }
