@@ -21,7 +21,13 @@ export type OpenEditor = ReturnType<typeof openEditor>
 /** Import this only on demand, as `CodeEditor` does: the library is larger than the rest of the page. */
 export function openEditor(container: HTMLElement, options: EditorOptions) {
   const { text, label, language = 'plaintext', placeholder, readOnly, onChange } = options
-  const model = editor.createModel(text, language)
+  /** The mark that some files begin with, which the editor neither shows nor keeps. */
+  let mark = ''
+  const withoutMark = (text: string) => {
+    mark = text.startsWith('\uFEFF') ? '\uFEFF' : ''
+    return text.slice(mark.length)
+  }
+  const model = editor.createModel(withoutMark(text), language)
   const view = editor.create(container, {
     ...EDITOR_SETTINGS,
     model,
@@ -30,8 +36,7 @@ export function openEditor(container: HTMLElement, options: EditorOptions) {
     placeholder,
     readOnly,
   })
-  /** To the letter: line ends and the mark at the start of some files stay. */
-  const readText = () => model.getValue(editor.EndOfLinePreference.TextDefined, true)
+  const readText = () => mark + model.getValue()
 
   let isTaking = false
   model.onDidChangeContent(() => {
@@ -46,7 +51,8 @@ export function openEditor(container: HTMLElement, options: EditorOptions) {
       const lineEnd = text.includes('\r\n') ? editor.EndOfLineSequence.CRLF : editor.EndOfLineSequence.LF
       model.pushStackElement()
       model.pushEOL(lineEnd)
-      model.pushEditOperations(null, [{ range: model.getFullModelRange(), text }], () => null)
+      const change = { range: model.getFullModelRange(), text: withoutMark(text) }
+      model.pushEditOperations(null, [change], () => null)
       model.pushStackElement()
       isTaking = false
     },

@@ -58,6 +58,15 @@ it('goes back fifty changes, and forth again until the next change', async () =>
   expect(state.config.value).toEqual({ 'server.seed': 2 })
 })
 
+it('a removed key that comes back leaves nothing to save', async () => {
+  const state = await open('dayz_pc', { disable3rdPerson: 1, hostname: 'Velmora' })
+  state.setValue('thirdPersonView', 0)
+  state.removeKey('disable3rdPerson')
+  state.undo()
+  state.undo()
+  expect(state.hasChanges.value).toBe(false)
+})
+
 it('what is edited during a save stays unsaved and can be undone; what was saved can not', async () => {
   const state = await open('rust_pc', { 'server.seed': 1, 'server.pve': false })
   state.setValue('server.seed', 2)

@@ -17,6 +17,8 @@ interface ConfigChange {
   key: string
   oldValue: unknown
   newValue: unknown
+  before: GameConfigDocument
+  after: GameConfigDocument
 }
 
 export type SaveStatus = 'idle' | 'saving' | 'saved' | 'error'
@@ -55,15 +57,20 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
 
   function setValue(key: string, value: unknown) {
     const [before, oldValue] = [config.value, getValue(key)]
-    if (value === oldValue || putValue(key, value) === before) return
-    history.value = [...history.value, { key, oldValue, newValue: value }].slice(-HISTORY_LENGTH)
+    if (value === oldValue) return
+    const after = putValue(key, value)
+    if (after === before) return
+    const change = { key, oldValue, newValue: value, before, after }
+    history.value = [...history.value, change].slice(-HISTORY_LENGTH)
     undone.value = []
   }
 
   function undo() {
     const change = history.value.at(-1)
     if (!change) return
-    putValue(change.key, change.oldValue)
+    // The document itself, where nothing else has changed it: a key that comes back finds its old place.
+    if (config.value === change.after) config.value = change.before
+    else putValue(change.key, change.oldValue)
     history.value = history.value.slice(0, -1)
     undone.value = [...undone.value, change]
   }
@@ -71,7 +78,8 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
   function redo() {
     const change = undone.value.at(-1)
     if (!change) return
-    putValue(change.key, change.newValue)
+    if (config.value === change.before) config.value = change.after
+    else putValue(change.key, change.newValue)
     undone.value = undone.value.slice(0, -1)
     history.value = [...history.value, change]
   }
