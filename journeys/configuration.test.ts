@@ -75,7 +75,7 @@ test('an emptied number is a number again when it is typed anew, and long ones k
   const server = agent.addServer({ ...reforger, gameConfig })
   await app.openServer(server.id, 'Configuration')
   await app.press('Raw')
-  const port = app.field('publicPort')
+  const port = app.field('gameHostRegisterPort')
   await port.fill('')
   await app.page.keyboard.type('2010')
   await app.press('Remove version')
@@ -89,7 +89,7 @@ test('an emptied number is a number again when it is typed anew, and long ones k
   await app.fill('Max Players', '48')
   await app.press('Save')
   await app.sees('Configuration saved successfully')
-  expect(server.gameConfig).toMatchObject({ publicPort: 2010, owner: 76561198000000001n })
+  expect(server.gameConfig).toMatchObject({ gameHostRegisterPort: 2010, owner: 76561198000000001n })
   expect(server.gameConfig.game).toMatchObject({ maxPlayers: 48, rcon: 'on' })
 })
 

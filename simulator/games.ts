@@ -89,6 +89,7 @@ export const rust: Game = {
   gameConfig: {
     ...{ 'server.hostname': 'Velmora Weekly', 'server.maxplayers': 150, 'server.worldsize': 4000 },
     ...{ 'server.seed': 19_283, 'server.saveinterval': 300, 'server.description': 'Wipes every Thursday' },
+    ...{ 'server.pve': false, 'server.radiation': true, 'decay.scale': 0.5 },
   },
   record: {
     a2s: { players: 92, players_max: 150, players_queued: 0, map: 'Procedural Map', version: '2570' },
@@ -112,7 +113,7 @@ export const rust: Game = {
 export const reforger: Game = {
   title: 'arma_reforger_pc',
   gameConfig: {
-    ...{ bindAddress: '0.0.0.0', bindPort: 2001, publicPort: 2001 },
+    ...{ region: 'EU', gameHostBindAddress: '0.0.0.0', gameHostBindPort: 2001, gameHostRegisterPort: 2001 },
     a2s: { address: '0.0.0.0', port: 17777 },
     game: {
       ...{ name: 'Velmora Everon', password: '', passwordAdmin: 'simulated-admin', maxPlayers: 64 },
