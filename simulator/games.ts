@@ -36,6 +36,16 @@ const bears = `    <event name="AnimalBear">
         <children/>
     </event>`
 
+const gameplay = {
+  version: 123,
+  GeneralData: { disableBaseDamage: false, disableContainerDamage: false, disableRespawnDialog: false },
+  PlayerData: {
+    disablePersonalLight: true,
+    StaminaData: { sprintStaminaModifierErc: 1.5, staminaWeightLimitThreshold: 6000, staminaMax: 100 },
+  },
+  WorldsData: { lightingConfig: 1, objectSpawnersArr: ['custom/airfield_bunker.json'] },
+}
+
 const mission = 'mpmissions/dayzOffline.chernarusplus'
 
 export const dayz: Game = {
@@ -57,6 +67,12 @@ export const dayz: Game = {
     'profiles/crash_2026-03-01_04-10-33.log': 'Unhandled exception\nReason: Access violation\nFPS: 41.3\n',
     'profiles/BattlEye/bans.txt': '',
     'keys/dayz.bikey': Buffer.from([1, 2, 3, 4]),
+    '@1559212036/addons/cf.pbo': Buffer.alloc(32),
+    '@1559212036/meta.cpp': 'name = "CF";\n',
+    'lifecycle_hooks/lifecycle.started.sh': '#!/bin/bash\necho "Up"\n\nexit 0\n',
+    'log_storage/1798603211/script.log': 'Log start\n',
+    'log_storage/1798689609/script.log': 'Log start\n',
+    [`${mission}/cfggameplay.json`]: `${JSON.stringify(gameplay, null, 4)}\n`,
     [`${mission}/db/types.xml`]: xml(
       'types',
       ['AKM', 'Apple', 'M4A1', 'SodaCan_Cola'].map(itemType).join('\n'),

@@ -36,6 +36,8 @@ export interface Requests {
   'app-settings:set-key': <K extends keyof AppSettings>(key: K, value: AppSettings[K]) => true
   /** Answers once the new window has loaded. */
   'open-file-viewer': (payload: FileViewerPayload) => void
+  /** The agent whose file the asking window was opened for; null for the manager itself. */
+  'find-viewed-agent': () => string | null
 
   'get-operating-regions': () => readonly OperatingRegion[]
   'set-operating-region': (regionId: string) => OperatingRegionReply
@@ -220,14 +222,13 @@ export interface AppSettings {
   setupCompleted?: boolean
 }
 
-/** What a file viewer window shows. It signs in with the saved agent's user name and password. */
+/** What a file viewer window shows. It reaches the agent by the list of saved ones. */
 export interface FileViewerPayload {
   agent: string
   server: string
   filePath: string
   /** A plain copy of the server record. */
   serverData: object
-  connectionString: string
 }
 
 export type OperatingRegionReply =

@@ -107,6 +107,7 @@ function createDesktopApi(ipc: HostIpc) {
     onDebugConsoleRequest: (listener: HostListener<'toggle_debug'>) => listen('toggle_debug', listener),
     openFileViewer: (...args: Parameters<Requests['open-file-viewer']>) =>
       ipc.invoke('open-file-viewer', ...args),
+    findViewedAgent: () => ipc.invoke('find-viewed-agent'),
     /** Calls back once, with the first payload. */
     onFileViewerInit(callback: (payload: HostMessages['file-viewer-init']) => void): void {
       const stop = listenToPayload('file-viewer-init', payload => {

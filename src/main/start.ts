@@ -10,7 +10,7 @@ import { createAgentRelays } from './agentRelays'
 import { createAppSettings } from './appSettings'
 import { answerChannels, tell } from './channels'
 import { buildContentSecurityPolicy } from './contentSecurityPolicy'
-import { openFileViewer } from './fileViewers'
+import { createFileViewers } from './fileViewers'
 import { createMainWindow } from './mainWindow'
 import { clearHalfWritten } from './files'
 import { openLink } from './openLink'
@@ -72,6 +72,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     authority: options.agentAuthority ?? { organisation: 'Torvex Velmora' },
     isOutsideService: recogniseOutsideServices(addresses),
   })
+  const fileViewers = createFileViewers()
   const mainWindow = createMainWindow({ settings, isPackaged, isDevServer: !!devServer })
   const services = createServices({
     userDataDir,
@@ -147,7 +148,8 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     'is-distrusted': (_from, url) => certificates.isDistrusted(url),
     'find-renewed-key': (_from, url) => certificates.findRenewedKey(url),
     'trust-agent-key': (_from, url, key) => certificates.trustKey(url, key),
-    'open-file-viewer': (_from, payload) => openFileViewer(shell, payload),
+    'open-file-viewer': (_from, payload) => fileViewers.open(shell, payload),
+    'find-viewed-agent': fileViewers.findAgent,
     enable_dev_functions: () => mainWindow.enableDevFunctions(),
   })
 

@@ -1,3 +1,5 @@
+import { defineAsyncComponent } from 'vue'
+
 /** What other features may use of the viewers. */
 export { readInBackground } from './background/readInBackground'
 export type {
@@ -6,3 +8,6 @@ export type {
   CrashType,
   ScriptCompileReport,
 } from './crashDumps/crashReport'
+export const FileView = defineAsyncComponent(() => import('./file/FileView.vue'))
+export { canEditExternally, canOpenInFileViewer } from './file/fileKinds'
+export { popOutFile } from './file/popOutFile'

@@ -15,10 +15,11 @@ const CONNECT_DELAY_MS = 200
 
 /**
  * Gives the saved agents their connections, looks for one after the other and connects those that want it. When they
- * can't be read, `savedAgentsUnreadable` says so; call again once they can.
+ * can't be read, `savedAgentsUnreadable` says so; call again once they can. A window for one agent's file has no use for
+ * the others.
  */
-export async function startAgents() {
-  const saved = await restoreConnections()
+export async function startAgents(only?: string | null) {
+  const saved = await restoreConnections(only)
   if (saved.length) void reportMissingPasswords()
   saved.forEach(({ name, autoConnect }, place) => {
     // Nobody knows yet that it is away, and its turn can be half a minute off.
@@ -26,7 +27,8 @@ export async function startAgents() {
     if (record?.availability === 'unavailable') record.availability = 'checking'
     setTimeout(async () => {
       const isThere = await checkAgentAvailability(name)
-      if (isThere && autoConnect && !isBrowserMode()) setTimeout(connectAgent, CONNECT_DELAY_MS, name)
+      if (isThere && (autoConnect || only) && !isBrowserMode())
+        setTimeout(connectAgent, CONNECT_DELAY_MS, name)
     }, place * PROBE_GAP_MS)
   })
 }
@@ -43,8 +45,9 @@ async function reportMissingPasswords() {
  * Gives every saved agent its connection, not yet opened, and answers the saved entries. When they can't be read there
  * are none; a later call takes them in.
  */
-export async function restoreConnections(): Promise<SavedConnection[]> {
-  const saved = await loadConnections().catch(() => []) // reported where the list is read
+export async function restoreConnections(only?: string | null): Promise<SavedConnection[]> {
+  const all = await loadConnections().catch(() => []) // reported where the list is read
+  const saved = only ? all.filter(({ name }) => name === only) : all
   if (saved.some(lacksPassword))
     console.warn('[Password Integrity] Some connections have missing passwords. They may fail to connect.')
 

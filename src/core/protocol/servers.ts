@@ -143,6 +143,8 @@ export interface ServerProcess {
     interval?: number
     /** In days. */
     maximum_keep_time?: number
+    /** The id of a backup target; missing, empty or "local" for the host itself. */
+    target?: string
     filelist?: string[]
     interval_backups_paths?: string[]
   }

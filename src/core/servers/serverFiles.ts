@@ -32,6 +32,14 @@ export const namesOf = (path: string, separator: Separator) =>
 
 export const baseName = (path: string, separator: Separator) => namesOf(path, separator).at(-1) ?? ''
 
+/** The folder that holds what lies at the path; empty for the server's own. */
+export const folderOf = (path: string, separator: Separator) =>
+  namesOf(path, separator).slice(0, -1).join(separator)
+
+/** The path of something in a folder of the server; an empty folder is the server's own. */
+export const pathIn = (folder: string, name: string, separator: Separator) =>
+  folder ? `${folder}${separator}${name}` : name
+
 /**
  * Reads the answer to `server_filetree` for the folder `root`. Agents name what lies there by full paths or by bare
  * names, may put it all under one key that repeats the root, and some send a list.

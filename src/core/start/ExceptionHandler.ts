@@ -48,6 +48,8 @@ export class ExceptionHandler {
   }
 
   private readonly onScriptError = (event: ErrorEvent) => {
+    // Something that was measured has changed size again, so it is measured once more: no fault.
+    if (event.message.startsWith('ResizeObserver loop')) return event.preventDefault()
     const { filename, lineno, colno } = event
     this.processException({
       error: event.error ?? new Error(event.message || 'Unknown script error'),

@@ -66,15 +66,20 @@ const manager = useManagerStore()
 const settings = useSettingsStore()
 linkManagerStore(manager)
 startUpkeep()
-void startAgents()
+const viewedAgent = globalThis.desktopAPI?.findViewedAgent()
+void startOwnAgents()
 // Agents that could not be read come as soon as any screen has read them.
-watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startAgents())
+watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startOwnAgents())
 
 installDropdownEdgeFixer()
 returnFocusAfterWork()
 forceDarkTheme()
 app.mount('#app')
 void initializeStores()
+
+async function startOwnAgents() {
+  await startAgents(await viewedAgent)
+}
 
 async function rememberHost() {
   const info = await desktopAPI!.info()

@@ -26,13 +26,15 @@ const overview = defineAsyncComponent(() => import('./tabs/overview/ServerOvervi
 const events = defineAsyncComponent(() => import('./tabs/events/ServerEvents.vue'))
 const configuration = defineAsyncComponent(() => import('../config/ServerConfiguration.vue'))
 const mods = defineAsyncComponent(() => import('../mods/ServerMods.vue'))
+const files = defineAsyncComponent(() => import('../files/ServerFiles.vue'))
+const backups = defineAsyncComponent(() => import('../backups/ServerBackups.vue'))
 const planned = defineAsyncComponent(() => import('./PlannedTab.vue'))
 
 /** What the tabs look like; who may open them stands in `tabGates.ts`. */
 export const serverTabs: Record<ServerTabName, ServerTab> = {
   ServerOverview: { label: 'ServerViewBase.navigation.overview', icon: ChartLine, screen: overview },
   ServerMetrics: { label: 'ServerViewBase.navigation.metrics', icon: ChartColumn, screen: planned },
-  ServerFiles: { label: 'ServerViewBase.navigation.files', icon: Folder, screen: planned },
+  ServerFiles: { label: 'ServerViewBase.navigation.files', icon: Folder, screen: files },
   ServerMods: { label: 'ServerViewBase.navigation.mods', icon: Puzzle, screen: mods },
   ServerConfiguration: {
     label: 'ServerViewBase.navigation.configuration',
@@ -41,7 +43,7 @@ export const serverTabs: Record<ServerTabName, ServerTab> = {
   },
   ServerSettings: { label: 'ServerViewBase.navigation.settings', icon: Settings, screen: planned },
   ServerMaintenance: { label: 'ServerViewBase.navigation.maintenance', icon: Wrench, screen: planned },
-  ServerBackups: { label: 'ServerViewBase.navigation.backups', icon: Archive, screen: planned },
+  ServerBackups: { label: 'ServerViewBase.navigation.backups', icon: Archive, screen: backups },
   ServerEvents: { label: 'ServerViewBase.navigation.events', icon: List, screen: events },
   ServerTroubleshooter: {
     label: 'ServerViewBase.navigation.troubleshooter',

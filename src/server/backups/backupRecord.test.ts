@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import { fileNamesOf, formatBackupTime, isCloseToDelete, lineOf } from './backupRecord'
+
+it('sums up what a backup holds', () => {
+  const entries = [
+    { original_filepath: 'a', is_folder: true },
+    { original_filepath: 'a\\b.txt', compressed_size: 10 },
+    { backup_filepath: '1/c.txt.gz', compressed_size: 5 },
+  ]
+  const record = { id: '1772517909000', info: { target_type: 's3', backup_entries: entries } }
+  expect(lineOf(record)).toMatchObject({ files: 2, folders: 1, sizeBytes: 15, location: 's3' })
+  expect(lineOf({ id: 5 })).toMatchObject({ files: 0, sizeBytes: 0, location: 'local' })
+  expect(fileNamesOf(record, 4)).toEqual(['a', 'b.txt', 'c.txt.gz', 'backup-1772517909000-3.zip'])
+})
+
+it('writes the time of a backup', () => {
+  expect(formatBackupTime(new Date(2026, 2, 3, 7, 5, 9).getTime())).toBe('3.3.2026 07:05:09')
+})
+
+it.each([
+  [6, 7, true],
+  [5.9, 7, false],
+  [100, undefined, false],
+  [0, 0, true],
+])('a backup of %s days that is kept for %s will soon go: %s', (age, keepDays, isClose) => {
+  expect(isCloseToDelete(0, keepDays, age * 86_400_000)).toBe(isClose)
+})

@@ -1,0 +1,134 @@
+import { computed, ref, shallowRef } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { useLatest } from '@/core/asking/useLatest'
+import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
+import { useI18n } from '@/core/texts/texts'
+import { lineOf, type BackupLine } from './backupRecord'
+
+interface Filter {
+  /** In ms since 1970. */
+  since?: number
+  /** Older agents know only one place. */
+  location?: string
+}
+
+/** The backups of a server, newest first, page by page. The agent leads on from the last backup of each page. */
+export function useBackupList(agent: string, server: string, filter: () => Filter) {
+  const { t } = useI18n()
+  const backups = shallowRef<BackupLine[]>()
+  /** Why the very first page didn't come. */
+  const failure = shallowRef<Failure>()
+  const isLoading = ref(false)
+  const page = ref(1)
+  const pageSize = ref(50)
+  const totalCount = ref(0)
+  const hasNext = ref(false)
+  const isMisplaced = ref(false)
+  /** By page: the last backup of the page before it. */
+  const cursors = new Map<number, string>()
+  const begin = useLatest()
+
+  const isFiltered = ref(false)
+  /** Not known while only backups since some day are listed. */
+  const totalPages = computed(() => (isFiltered.value ? 0 : Math.ceil(totalCount.value / pageSize.value)))
+
+  async function ask(number: number) {
+    const from = number > 1 ? cursors.get(number) : undefined
+    const reply = await askAgent(agent, 'query_backups', {
+      server,
+      // The answer to a cursor begins with the backup that it names, which stands on the page before.
+      count: pageSize.value + (from ? 1 : 0),
+      ...(from && { from }),
+      ...filter(),
+    })
+    if (reply.status !== 'ok') return reply
+    const { backups = [], data, backup_migration } = reply.parameters ?? {}
+    return {
+      status: 'ok' as const,
+      records: from ? backups.slice(1) : backups,
+      next: data?.to ? String(data.to) : undefined,
+      total: data?.total_count,
+      isMisplaced: backup_migration === true,
+    }
+  }
+  type Found = Exclude<Awaited<ReturnType<typeof ask>>, Failure>
+
+  function show(number: number, found: Found) {
+    failure.value = undefined
+    backups.value = found.records.map(lineOf)
+    page.value = number
+    isMisplaced.value = found.isMisplaced
+    isFiltered.value = filter().since !== undefined
+    if (found.total !== undefined && found.total !== '')
+      totalCount.value = Number.parseInt(String(found.total), 10) || 0
+    if (found.next) cursors.set(number + 1, found.next)
+    hasNext.value = isFiltered.value
+      ? found.records.length >= pageSize.value && !!found.next
+      : number < totalPages.value
+  }
+
+  function tellFailure(reason: Failure) {
+    if (backups.value)
+      notify({ type: 'error', title: t('ServerBackups.errors.page'), text: reasonOf(reason) })
+    else failure.value = reason
+  }
+
+  async function open(number: number) {
+    const isLatest = begin()
+    isLoading.value = true
+    const found = await ask(number)
+    if (!isLatest()) return
+    isLoading.value = false
+    if (found.status === 'ok') show(number, found)
+    else tellFailure(found)
+  }
+
+  /** The newest ones, asked for anew. */
+  function reload() {
+    cursors.clear()
+    return open(1)
+  }
+
+  async function openPage(number: number) {
+    if (isLoading.value || number < 1 || (number > 1 && !cursors.has(number))) return
+    await open(number)
+  }
+
+  /** Each page between must be asked for, since only it knows where the next one begins. */
+  async function openLast() {
+    if (isLoading.value || page.value >= totalPages.value) return
+    const isLatest = begin()
+    isLoading.value = true
+    for (let number = page.value; number < totalPages.value; number++) {
+      if (cursors.has(number + 1)) continue
+      const found = await ask(number)
+      if (!isLatest()) return
+      const next = found.status === 'ok' ? found.next : undefined
+      if (!next) {
+        isLoading.value = false
+        if (found.status !== 'ok') tellFailure(found)
+        return
+      }
+      cursors.set(number + 1, next)
+    }
+    await open(totalPages.value)
+  }
+
+  return {
+    ...{
+      backups,
+      failure,
+      isLoading,
+      page,
+      pageSize,
+      totalCount,
+      totalPages,
+      hasNext,
+      isMisplaced,
+      isFiltered,
+    },
+    ...{ reload, openPage, openLast },
+  }
+}

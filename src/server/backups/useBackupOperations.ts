@@ -1,0 +1,120 @@
+import { ref, type Ref } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { useBusy } from '@/core/asking/useBusy'
+import { holdWindow } from '@/core/editing/leaveGuard'
+import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
+import type { Failure } from '@/core/protocol/envelope'
+import type { TextKey } from '@/core/texts/keys'
+import { useI18n } from '@/core/texts/texts'
+import { saveAgentFile, saveAgentFiles } from '@/core/transfers/downloads'
+import type ConfirmDialog from '@/frame/widgets/ConfirmDialog.vue'
+import { fileNamesOf, type BackupLine } from './backupRecord'
+
+const MINUTE_MS = 60_000
+
+interface Screen {
+  agent: string
+  server: string
+  isRunning: () => boolean
+  /** The ids of the ticked backups. */
+  selected: Ref<(string | number)[]>
+  confirm: Readonly<Ref<InstanceType<typeof ConfirmDialog> | null>>
+  reload: () => Promise<void>
+}
+
+/** What an operator does with backups, one thing at a time. */
+export function useBackupOperations({ agent, server, isRunning, selected, confirm, reload }: Screen) {
+  const { t } = useI18n()
+  const { busy, run } = useBusy<'creating' | 'deleting' | 'restoring' | 'downloading' | 'migrating'>()
+  /** The backup that is being restored or downloaded. */
+  const current = ref<string>()
+  const progress = ref({ current: 0, total: 0 })
+
+  function ask(key: TextKey, values?: Record<string, unknown>) {
+    confirm.value!.setMessage(t(key, values))
+    return confirm.value!.open()
+  }
+  const tell = (key: TextKey, values?: Record<string, unknown>) =>
+    notify({ type: 'info', title: t(key, values) })
+  const tellFailure = (key: TextKey, failure: Failure, values?: Record<string, unknown>) =>
+    notify({ type: 'error', title: t(key, values), text: reasonOf(failure) })
+
+  async function create() {
+    if (isRunning() && !(await ask('ServerBackups.create.confirm'))) return
+    const reply = await askAgent(agent, 'create_backup', { server }, 10 * MINUTE_MS)
+    if (reply.status !== 'ok') return notifyFailure('ServerBackups.create.failed', reply)
+    tell('ServerBackups.create.done')
+    await reload()
+  }
+
+  async function removeSelected() {
+    const ids = selected.value.map(String).sort((one, other) => Number(other) - Number(one))
+    if (!ids.length || !(await ask('ServerBackups.delete.confirm', { count: ids.length }))) return
+    let last: Failure | undefined
+    let failed = 0
+    for (const [place, id] of ids.entries()) {
+      progress.value = { current: place + 1, total: ids.length }
+      const reply = await askAgent(agent, 'delete_backup', { server, backup_id: id }, MINUTE_MS)
+      if (reply.status === 'ok') selected.value = selected.value.filter(other => other !== id)
+      else {
+        failed++
+        last = reply
+      }
+    }
+    const deleted = ids.length - failed
+    if (last) tellFailure('ServerBackups.delete.partial', last, { deleted, total: ids.length, failed })
+    else tell('ServerBackups.delete.deleted', { count: deleted })
+    await reload()
+  }
+
+  async function restore({ id, record }: BackupLine) {
+    current.value = id
+    if (!(await ask('ServerBackups.restore.confirm', { id }))) return
+    const parameters = { server, backup_id: record.id }
+    const reply = await askAgent(agent, 'restore_backup', parameters, 10 * MINUTE_MS)
+    if (reply.status === 'ok') tell('ServerBackups.restore.done')
+    else tellFailure('ServerBackups.restore.failed', reply)
+  }
+
+  async function download({ id, record }: BackupLine) {
+    current.value = id
+    progress.value = { current: 0, total: 0 }
+    const reply = await askAgent(agent, 'backup_download', { server, backup_id: id }, MINUTE_MS)
+    if (reply.status !== 'ok') return tellFailure('ServerBackups.download.failed', reply)
+    const tokens = reply.parameters?.tokens ?? []
+    if (!tokens.length) return notify({ type: 'error', title: t('ServerBackups.download.empty') })
+
+    const names = fileNamesOf(record, tokens.length)
+    const files = tokens.map((token, place) => ({ token, name: names[place]! }))
+    const onFile = (place: number) => (progress.value = { current: place + 1, total: files.length })
+    const outcome =
+      files.length > 1
+        ? await saveAgentFiles(agent, files, `backup-${id}`, { onFile })
+        : { saved: 0, ...(await saveAgentFile(agent, files[0]!, names[0]!)) }
+    if (outcome.status === 'ok') tell('ServerBackups.download.done', { count: files.length })
+    if (outcome.status !== 'error') return
+    const { saved } = outcome
+    if (saved) tellFailure('ServerBackups.download.partial', outcome, { saved, total: files.length })
+    else tellFailure('ServerBackups.download.failed', outcome)
+  }
+
+  async function migrate() {
+    if (!(await ask('ServerBackups.migration.confirm'))) return
+    const reply = await askAgent(agent, 'backup_migration', { server }, 10 * MINUTE_MS)
+    if (reply.status !== 'ok') return tellFailure('ServerBackups.migration.failed', reply)
+    const { moved = 0, skipped = 0 } = reply.parameters ?? {}
+    tell('ServerBackups.migration.done', { moved, skipped })
+    await reload()
+  }
+
+  return {
+    ...{ busy, current, progress },
+    create: () => run('creating', create),
+    removeSelected: () => run('deleting', removeSelected),
+    restore: (backup: BackupLine) => run('restoring', () => restore(backup)),
+    download: (backup: BackupLine) => run('downloading', () => holdWindow(download(backup))),
+    migrate: () => run('migrating', migrate),
+  }
+}

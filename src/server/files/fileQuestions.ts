@@ -1,0 +1,25 @@
+import { askAgent } from '@/core/asking/askAgent'
+import { readListing, separatorOf } from '@/core/servers/serverFiles'
+
+/** What lies in one folder now; the tree on screen may be out of date. */
+export async function listFolder(agent: string, server: string, root: string) {
+  const reply = await askAgent(agent, 'server_filetree', { server, root, levels: 1 }, 15_000)
+  if (reply.status !== 'ok') return reply
+  const entries = readListing(reply.parameters, { root, separator: separatorOf(agent) })
+  return { status: 'ok' as const, entries }
+}
+
+/** Windows takes names that differ in case for one. */
+export const isSameName = (agent: string, one: string, other: string) =>
+  separatorOf(agent) === '/' ? one === other : one.toLowerCase() === other.toLowerCase()
+
+/**
+ * Makes a folder. Agents have no action for that, but they make the folder of a file that is missing one, and the
+ * folder stays when the file goes.
+ */
+export async function makeFolder(agent: string, server: string, path: string, timeoutMs?: number) {
+  const filepath = `${path}${separatorOf(agent)}.placeholder`
+  const reply = await askAgent(agent, 'write_file', { server, filepath, content: '' }, timeoutMs)
+  if (reply.status === 'ok') await askAgent(agent, 'delete_file', { server, filepath })
+  return reply
+}

@@ -1,0 +1,210 @@
+import type { Ref } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { mayLeave } from '@/core/editing/leaveGuard'
+import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
+import { baseName, folderOf, pathIn, separatorOf } from '@/core/servers/serverFiles'
+import { fetchAgentFile } from '@/core/transfers/downloads'
+import { percentOf } from '@/core/transfers/transfer'
+import { uploadServerFile } from '@/core/transfers/uploads'
+import { toBase64 } from '@/core/values/base64'
+import type ConfirmDialog from '@/frame/widgets/ConfirmDialog.vue'
+import type InputDialog from '@/frame/widgets/InputDialog.vue'
+import { copyNameOf, findNameFault, isPossibleName } from './fileNames'
+import { isSameName, listFolder, makeFolder } from './fileQuestions'
+import { movedPath, withMovedNode, withNode, withoutNode, type FileTree, type FileTreeNode } from './fileTree'
+
+const ARCHIVE_MS = 5 * 60_000
+
+interface Screen {
+  agent: string
+  server: string
+  tree: Ref<FileTree | undefined>
+  refresh: () => Promise<unknown>
+  /** The path of the file that is shown. */
+  selected: Ref<string | undefined>
+  input: Readonly<Ref<InstanceType<typeof InputDialog> | null>>
+  confirm: Readonly<Ref<InstanceType<typeof ConfirmDialog> | null>>
+}
+
+/** What an operator does with the files of a server. The tree changes once the agent has done it. */
+export function useFileOperations({ agent, server, tree, refresh, selected, input, confirm }: Screen) {
+  const separator = separatorOf(agent)
+  const tellFailure = (title: string, failure: Failure) =>
+    notify({ type: 'error', title, text: reasonOf(failure) })
+
+  function ask(question: string) {
+    confirm.value!.setMessage(question)
+    return confirm.value!.open()
+  }
+
+  async function askForName(
+    kind: 'File' | 'Folder',
+    text?: string,
+    options?: { keepOpenOnConfirm: boolean },
+  ) {
+    const isFile = kind === 'File'
+    input.value!.setMessage(text ? 'Enter copy file name:' : `Enter ${kind.toLowerCase()} name:`)
+    input.value!.setPlaceholder(isFile && !text ? 'File name (e.g., myfile.txt)' : `${kind} name`)
+    const name = await input.value!.open(text, options)
+    const fault = name && findNameFault(name, kind)
+    if (!fault) return name
+    input.value?.close()
+    notify({ type: 'error', title: `Invalid ${kind.toLowerCase()} name`, text: fault })
+  }
+
+  /** What has the name in a folder already. Tells when the agent doesn't say. */
+  async function findNamesake(folder: string, name: string, itself?: string) {
+    const found = await listFolder(agent, server, folder)
+    if (found.status !== 'ok') {
+      tellFailure('Failed to load folder', found)
+      return found
+    }
+    return found.entries.find(entry => entry.path !== itself && isSameName(agent, entry.name, name))
+  }
+
+  /** Nothing is replaced unasked. */
+  async function mayTakeName(folder: string, name: string, itself?: string) {
+    const namesake = await findNamesake(folder, name, itself)
+    if (!namesake) return true
+    return !('status' in namesake) && ask(`"${name}" already exists. Replace it?`)
+  }
+
+  function show(folder: string, node: Omit<FileTreeNode, 'path'>) {
+    const path = pathIn(folder, node.name, separator)
+    tree.value = withNode(tree.value ?? [], folder, separator, { ...node, path })
+  }
+
+  async function createFile(folder: string) {
+    const name = await askForName('File')
+    if (!name || !(await mayTakeName(folder, name))) return
+    const filepath = pathIn(folder, name, separator)
+    const reply = await askAgent(agent, 'write_file', { server, filepath, content: '' })
+    if (reply.status !== 'ok') return tellFailure('Failed to create file', reply)
+    notify({ type: 'success', title: `File created "${name}"` })
+    show(folder, { name })
+  }
+
+  async function createFolder(parent: string) {
+    const name = await askForName('Folder')
+    if (!name) return
+    const title = `Failed to create folder "${name}"`
+    const namesake = await findNamesake(parent, name)
+    if (namesake && 'status' in namesake) return
+    if (namesake) return notify({ type: 'error', title, text: `"${name}" already exists` })
+    const reply = await makeFolder(agent, server, pathIn(parent, name, separator))
+    if (reply.status !== 'ok') return tellFailure(title, reply)
+    notify({ type: 'success', title: `Folder created "${name}"` })
+    show(parent, { name, children: [] })
+  }
+
+  async function createScript(folder: string, name: string, text: string, about: string) {
+    if (!(await mayTakeName(folder, name))) return
+    const filepath = pathIn(folder, name, separator)
+    const content = toBase64(new TextEncoder().encode(text))
+    const reply = await askAgent(agent, 'write_file', { server, filepath, content })
+    if (reply.status !== 'ok') return tellFailure('Failed to create lifecycle hook', reply)
+    notify({ type: 'success', title: `Lifecycle hook created: ${name}`, text: about })
+    show(folder, { name })
+  }
+
+  async function remove({ path }: FileTreeNode) {
+    if (!(await ask(`Delete ${path}?`))) return
+    const reply = await askAgent(agent, 'delete_file', { server, filepath: path })
+    if (reply.status !== 'ok') return tellFailure('Failed to delete file', reply)
+    notify({ type: 'success', title: 'File deleted' })
+    tree.value = withoutNode(tree.value ?? [], path, separator)
+    if (selected.value && movedPath(selected.value, path, '', separator) !== selected.value)
+      selected.value = undefined
+  }
+
+  /** Gives something another folder or name. The file that is shown stays shown. */
+  async function relocate({ path }: FileTreeNode, folder: string, name: string, done: string) {
+    const to = pathIn(folder, name, separator)
+    const next = selected.value && movedPath(selected.value, path, to, separator)
+    if (next !== selected.value && !(await mayLeave())) return
+    if (!(await mayTakeName(folder, name, path))) return
+    const reply = await askAgent(agent, 'move_file', { server, filepath: path, new_filepath: to })
+    if (reply.status !== 'ok') {
+      console.warn(`[mv] failed: sourcePath=${path}; targetPath=${to};`)
+      return tellFailure('Failed to mv entity', reply)
+    }
+    notify({ type: 'success', title: done })
+    tree.value = withMovedNode(tree.value ?? [], path, { folder, name }, separator)
+    selected.value = selected.value && movedPath(selected.value, path, to, separator)
+  }
+
+  async function rename(node: FileTreeNode, name: string) {
+    if (isPossibleName(name, separator))
+      return relocate(node, folderOf(node.path, separator), name, 'File renamed')
+    notify({ type: 'error', title: 'Invalid file name', text: `"${name}" is no name` })
+  }
+
+  const move = (node: FileTreeNode, folder: string) => relocate(node, folder, node.name, 'Moved')
+
+  async function copy({ path, name }: FileTreeNode) {
+    const folder = folderOf(path, separator)
+    const life = new AbortController()
+    // It comes while the operator thinks about the name.
+    const fetching = fetchAgentFile(agent, { server, filepath: path }, { signal: life.signal })
+    const copyName = await askForName('File', copyNameOf(name), { keepOpenOnConfirm: true })
+    if (copyName) input.value?.showLoading('Copying file...')
+    if (!copyName || !(await mayTakeName(folder, copyName))) {
+      life.abort()
+      input.value?.close()
+      const late = await fetching
+      if (late.status === 'ok') late.release()
+      return
+    }
+
+    const source = await fetching
+    if (source.status !== 'ok') {
+      input.value?.close()
+      if (source.status === 'error') tellFailure('Failed to download file for copy', source)
+      return
+    }
+    const filepath = pathIn(folder, copyName, separator)
+    const outcome = await uploadServerFile(agent, { server, filepath }, source.content, {
+      onProgress: progress => input.value?.updateLoading('Copying...', percentOf(progress)),
+    })
+    source.release()
+    input.value?.close()
+    if (outcome.status === 'error') return tellFailure('Failed to upload copied file', outcome)
+    notify({ type: 'success', title: `File copied as "${copyName}"` })
+    show(folder, { name: copyName })
+  }
+
+  async function createArchive({ path, name }: FileTreeNode) {
+    const folder = folderOf(path, separator)
+    const archive = `${name}.zip`
+    if (!(await mayTakeName(folder, archive))) return
+    const reply = await askAgent(agent, 'file_zip', { server, filepath: path }, ARCHIVE_MS)
+    if (reply.status !== 'ok')
+      return notify({ type: 'error', title: `Failed to create ZIP archive: ${reasonOf(reply)}` })
+    notify({ type: 'success', title: `ZIP archive created: ${archive}` })
+    show(folder, { name: archive })
+  }
+
+  async function unpackArchive({ path, name }: FileTreeNode) {
+    const question = `Unzip "${name}" in-place? This will extract files to the current folder and may overwrite existing files.`
+    if (!(await ask(question))) return
+    const reply = await askAgent(agent, 'file_unzip', { server, filepath: path }, ARCHIVE_MS)
+    if (reply.status !== 'ok')
+      return notify({ type: 'error', title: `Failed to unzip archive: ${reasonOf(reply)}` })
+    notify({ type: 'success', title: `Archive unzipped successfully: ${baseName(path, separator)}` })
+    await refresh()
+  }
+
+  return {
+    createFile,
+    createFolder,
+    createScript,
+    remove,
+    rename,
+    move,
+    copy,
+    createArchive,
+    unpackArchive,
+  }
+}

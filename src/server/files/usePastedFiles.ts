@@ -1,0 +1,23 @@
+import { onScopeDispose } from 'vue'
+
+/** Hears of files that the operator pastes into `screen`, or anywhere while nothing else has the focus. */
+export function usePastedFiles(
+  screen: () => HTMLElement | null,
+  take: (pasted: { files: File[]; folders: string[] }) => void,
+) {
+  function paste(event: ClipboardEvent) {
+    const isHere = event.target === document.body || screen()?.contains(event.target as Node)
+    const pasted = [...(event.clipboardData?.files ?? [])]
+    if (!isHere || !pasted.length) return
+    event.preventDefault()
+    take({
+      files: pasted.filter(file => !isFolder(file)),
+      folders: pasted.filter(isFolder).map(({ name }) => name),
+    })
+  }
+  document.addEventListener('paste', paste)
+  onScopeDispose(() => document.removeEventListener('paste', paste))
+}
+
+/** Folders are pasted without their content, as files of no kind. */
+const isFolder = ({ name, size, type }: File) => !type && !name.includes('.') && [0, 4096].includes(size)

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import { toBase64 } from '@/core/values/base64'
+import { canEditExternally, canOpenInFileViewer, isReadable } from './fileKinds'
+import { readFileText, withLineEnds } from './fileText'
+import { isUpdateManifest } from './updateManifest'
+
+it.each([
+  ['types.xml', true, true, true],
+  ['Makefile', true, true, true],
+  ['players.db', true, true, false],
+  ['Players.db', false, false, false],
+  ['dayz.bikey', true, false, false],
+  ['server.dll', false, false, false],
+])('%s is read: %s, opened: %s, edited in other programs: %s', (name, ...answers) => {
+  expect([isReadable(name), canOpenInFileViewer(name), canEditExternally(name)]).toEqual(answers)
+})
+
+it.each([
+  ['a text', 'größe', true],
+  ['a text with a byte-order mark', '\uFEFF<types/>', true],
+  ['an empty file', '', true],
+])('%s comes back to the letter', (_, text, isExact) => {
+  expect(readFileText(toBase64(new TextEncoder().encode(text)))).toEqual({ text, isExact })
+})
+
+it('knows what is no text', () => {
+  expect(readFileText(toBase64(Uint8Array.of(0x89, 0x50, 0x4e, 0x47))).isExact).toBe(false)
+})
+
+it('writes the line ends of the host', () => {
+  expect(withLineEnds('a\r\nb\rc\n', false)).toBe('a\nb\nc\n')
+  expect(withLineEnds('a\r\nb\rc\n', true)).toBe('a\r\nb\r\nc\r\n')
+})
+
+const manifest = '{ "current_snapshot": {}, "new_shapshot": {} }'
+it.each([
+  ['1798689609.json', '{}', true],
+  ['logs/1798689609.json', '{}', false],
+  ['logs/1798689609.json', manifest, true],
+  ['logs/update_snapshot-17.json', manifest, true],
+  ['logs/update_snapshot-17.json', '{ "current_snapshot"', false],
+  ['logs/config.json', manifest, false],
+])('%s with %s tells of an update: %s', (path, contents, isManifest) => {
+  expect(isUpdateManifest({ path, name: path.split('/').at(-1)!, contents })).toBe(isManifest)
+})

@@ -1,0 +1,36 @@
+const LANGUAGES: Record<string, string> = {
+  js: 'javascript',
+  ts: 'typescript',
+  json: 'json',
+  xml: 'xml',
+  html: 'html',
+  htm: 'html',
+  css: 'css',
+  py: 'python',
+  java: 'java',
+  md: 'markdown',
+  markdown: 'markdown',
+  cs: 'csharp',
+  cpp: 'cpp',
+  c: 'c',
+  h: 'c',
+  php: 'php',
+  go: 'go',
+  rs: 'rust',
+  rb: 'ruby',
+  sh: 'bash',
+  bash: 'bash',
+  yml: 'yaml',
+  yaml: 'yaml',
+  sql: 'sql',
+  ini: 'ini',
+  cfg: 'ini',
+  conf: 'ini',
+  vue: 'vue',
+  jsx: 'jsx',
+  tsx: 'tsx',
+}
+
+/** How the editor colours a file, by the end of its name. */
+export const languageOf = (fileName: string) =>
+  LANGUAGES[fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()] ?? 'plaintext'

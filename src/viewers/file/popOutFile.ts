@@ -1,0 +1,14 @@
+import type { ServerRecord } from '@/core/protocol/servers'
+
+interface PoppedFile {
+  agent: string
+  server: string
+  filePath: string
+  serverData?: ServerRecord
+}
+
+/** Shows a file in a window of its own, which signs in by itself. Only the desktop has such windows. */
+export function popOutFile({ agent, server, filePath, serverData = {} }: PoppedFile) {
+  const plain = JSON.parse(JSON.stringify(serverData))
+  return globalThis.desktopAPI?.openFileViewer({ agent, server, filePath, serverData: plain })
+}

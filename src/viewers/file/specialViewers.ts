@@ -1,0 +1,45 @@
+import { defineAsyncComponent, type Component } from 'vue'
+import { isUpdateManifest } from './updateManifest'
+import type { ViewedFile } from './viewerContract'
+
+export interface SpecialViewer {
+  isFor(file: ViewedFile): boolean
+  /** Takes `FileViewerProps` and sends `FileViewerEvents`. */
+  screen: Component
+  /** Its button beside the one for the text. Without it the file is shown in no other way. */
+  toggle?: { label: string; title: string }
+  /** The file is no text, so there is no button for one. */
+  isBinary?: boolean
+}
+
+/** Viewers for single kinds of files; the first that fits counts, and the text editor shows all others. */
+export const specialViewers: SpecialViewer[] = [
+  {
+    isFor: ({ isDayz, name }) => isDayz && name === 'serverconsole.log',
+    screen: defineAsyncComponent(() => import('../tail/FileTypeTail.vue')),
+  },
+  {
+    isFor: ({ isDayz, path }) => isDayz && /(^|\/)mpmissions\/[^/]+\/db\/[^/]+\.xml$/i.test(path),
+    screen: defineAsyncComponent(() => import('../economy/DayzEconomyEditor.vue')),
+    toggle: { label: 'Economy', title: 'Economy Editor' },
+  },
+  {
+    isFor: ({ isDayz, extension }) => isDayz && extension === 'MDMP',
+    screen: defineAsyncComponent(() => import('../crashDumps/DayzMdmpViewer.vue')),
+    toggle: { label: 'Crash Dump', title: 'Crash dump viewer' },
+    isBinary: true,
+  },
+  {
+    isFor: isUpdateManifest,
+    screen: defineAsyncComponent(() => import('../manifest/BuildManifestViewer.vue')),
+    toggle: { label: 'Changelog', title: 'Manifest changelog' },
+  },
+  {
+    isFor: ({ extension }) => extension === 'PBO',
+    screen: defineAsyncComponent(() => import('../pbo/FileTypePBO.vue')),
+  },
+  {
+    isFor: ({ name }) => name === 'players.db',
+    screen: defineAsyncComponent(() => import('../players/FileTypeDayZPlayerDB.vue')),
+  },
+]
