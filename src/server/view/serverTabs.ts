@@ -28,12 +28,13 @@ const configuration = defineAsyncComponent(() => import('../config/ServerConfigu
 const mods = defineAsyncComponent(() => import('../mods/ServerMods.vue'))
 const files = defineAsyncComponent(() => import('../files/ServerFiles.vue'))
 const backups = defineAsyncComponent(() => import('../backups/ServerBackups.vue'))
+const metrics = defineAsyncComponent(() => import('../metrics/ServerMetrics.vue'))
 const planned = defineAsyncComponent(() => import('./PlannedTab.vue'))
 
 /** What the tabs look like; who may open them stands in `tabGates.ts`. */
 export const serverTabs: Record<ServerTabName, ServerTab> = {
   ServerOverview: { label: 'ServerViewBase.navigation.overview', icon: ChartLine, screen: overview },
-  ServerMetrics: { label: 'ServerViewBase.navigation.metrics', icon: ChartColumn, screen: planned },
+  ServerMetrics: { label: 'ServerViewBase.navigation.metrics', icon: ChartColumn, screen: metrics },
   ServerFiles: { label: 'ServerViewBase.navigation.files', icon: Folder, screen: files },
   ServerMods: { label: 'ServerViewBase.navigation.mods', icon: Puzzle, screen: mods },
   ServerConfiguration: {

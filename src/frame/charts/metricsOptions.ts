@@ -1,0 +1,74 @@
+import type { ChartOptions, ScaleOptionsByType } from 'chart.js'
+import { currentLanguage } from '@/core/texts/texts'
+import { chartColor, chartFont, legendLook, tooltipLook } from './chartLook'
+import { metricText } from './metricsAxes'
+
+/** The look of every chart that shows a server's load over time, whatever measures it has. */
+export function metricsOptions({
+  playersTop,
+  percentTop = 100,
+}: {
+  playersTop: number
+  percentTop?: number
+}): ChartOptions<'line'> {
+  const time = timeText({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+  const ticks = { color: chartColor('textColor'), font: chartFont }
+  const hidden = (max?: number): Partial<ScaleOptionsByType<'linear'>> & { type: 'linear' } => ({
+    type: 'linear',
+    display: false,
+    position: 'right',
+    min: 0,
+    ...(max && { max }),
+  })
+
+  return {
+    animation: false,
+    maintainAspectRatio: false,
+    resizeDelay: 200,
+    layout: { padding: { top: 2, bottom: 6, left: 4, right: 20 } },
+    interaction: { mode: 'index', intersect: false },
+    elements: {
+      line: { borderWidth: 2, tension: 0.3 },
+      point: { radius: 0, hoverRadius: 3, borderWidth: 2 },
+    },
+    scales: {
+      x: {
+        type: 'time',
+        time: { unit: 'minute' },
+        grid: { display: false },
+        border: { display: false },
+        ticks: { ...ticks, maxRotation: 0, autoSkipPadding: 80, callback: value => time(Number(value)) },
+      },
+      y: {
+        min: 0,
+        max: percentTop,
+        title: { display: true, text: 'Usage (%)', color: chartColor('textColor'), font: chartFont },
+        grid: { color: chartColor('gridColor'), drawTicks: false },
+        border: { display: false },
+        ticks: { ...ticks, padding: 8, stepSize: 25, autoSkipPadding: 14, callback: value => `${value}%` },
+      },
+      y1: hidden(1024 ** 3),
+      y2: hidden(playersTop),
+      y3: hidden(),
+      y4: hidden(),
+      y5: hidden(1000),
+    },
+    plugins: {
+      legend: legendLook(),
+      tooltip: {
+        ...tooltipLook(),
+        callbacks: {
+          title: ([point]) =>
+            point?.parsed.x ? new Date(point.parsed.x).toLocaleString(currentLanguage.value) : '',
+          label: ({ dataset, parsed }) => `${dataset.label}: ${metricText(dataset.yAxisID, parsed.y ?? 0)}`,
+        },
+      },
+    },
+  }
+}
+
+/** Writes times in the operator's language. */
+export function timeText(format: Intl.DateTimeFormatOptions) {
+  const writer = new Intl.DateTimeFormat(currentLanguage.value, format)
+  return (time: number) => writer.format(time)
+}
