@@ -10,7 +10,7 @@ const FIRST_SCREEN_LIMIT_KB = 150
 /** Fails the build when the code that stands between the start and the first screen grows too large. */
 const limitFirstScreen: Plugin = {
   name: 'limit-first-screen',
-  apply: 'build',
+  apply: ({ build }, { command }) => command === 'build' && !build?.rolldownOptions?.input, // not for the gallery
   generateBundle(_options, bundle) {
     const chunks = Object.values(bundle).filter(file => file.type === 'chunk')
     const isFirst = ({ isEntry, facadeModuleId }: (typeof chunks)[number]) =>

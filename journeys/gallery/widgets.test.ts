@@ -350,3 +350,30 @@ test('code is edited, judged, formatted and searched', async () => {
   await keyboard.press('Control+z') // what came from outside can be undone too
   await expect.poll(() => code.locator('.view-line').count()).toBe(1)
 })
+
+test('a schedule is chosen once or again and again, and typing never leaves the field', async () => {
+  const shows = (schedule: string) => page.getByText(schedule, { exact: true }).waitFor()
+  const day = (number: number) => page.getByRole('gridcell').filter({ hasText: new RegExp(`^${number}$`) })
+  await shows('Again and again: 0 30 22 * * 1,5')
+  await page.getByRole('group', { name: 'Schedule' }).getByRole('button', { name: 'Wed' }).click()
+  await shows('Again and again: 0 30 22 * * 1,3,5')
+  await page.getByLabel('Frequency').selectOption('Custom expression')
+  const custom = page.getByPlaceholder('0 0 4 * * 1')
+  await custom.pressSequentially('0 30 4 * * *')
+  await shows('Again and again: 0 30 4 * * *')
+  expect(await custom.isVisible()).toBe(true)
+
+  await page.getByLabel('One-time').check()
+  await button('Date and time (local)').click()
+  await day(15).click()
+  await page.getByLabel('Hour').fill('25')
+  await page.getByLabel('Minute').fill('7')
+  await page.keyboard.press('Enter')
+  await page.getByText(/^Once: \d{4}-\d\d-15T23:07$/).waitFor()
+  await page.getByRole('gridcell').first().waitFor({ state: 'detached' })
+
+  await button('Days').click()
+  await day(10).click()
+  await day(12).click()
+  await expect.poll(() => button('Days').textContent()).toBe('Dec 10, 2026 - Dec 12, 2026')
+})
