@@ -117,3 +117,39 @@ test('a mod list goes from one server to another, whatever happens to its tab', 
   expect(orderOf(target)).toEqual([12, 13])
   await app.sees('@Beta')
 })
+
+test('a re-index goes on through a lost connection and names the mod that is gone', async ({
+  app,
+  agent,
+  outside,
+}) => {
+  outside.replies['GET /workshop/arma_platform.json'] = {
+    body: [{ id: 'A1', name: 'Capture', version: '2.0' }],
+  }
+  const mods = ['A1', 'B2', 'C3'].map(id => ({
+    modId: id,
+    name: `Mod ${id}`,
+    required: id === 'A1',
+    version: '1.0',
+  }))
+  const server = agent.addServer({ id: 'everon', title: 'arma_reforger_pc', gameConfig: { game: { mods } } })
+  await app.openServer(server.id, 'Mods')
+  await app.rowWith('Mod A1').sees('Outdated')
+
+  agent.refuse('install_mod', 'mod-error', 'No such mod', { when: ({ entity_id }) => entity_id === 'B2' })
+  const removal = agent.hold('remove_mod', { when: ({ entity_id }) => entity_id === 'B2', times: 1 })
+  await app.press('Reindex mod list')
+  await app.press('Yes')
+  await expect.poll(() => server.gameConfig.game).toMatchObject({ mods: { length: 2 } })
+  agent.hangUp()
+  await app.sees('An error occurred while updating mods')
+  await app.sees('Mod B2: B2, v1.0 ([mod-error] No such mod)')
+  removal.release()
+  expect(server.gameConfig.game).toEqual({
+    mods: [
+      { modId: 'A1', name: 'Capture', required: true, version: '2.0' },
+      { modId: 'C3', name: 'Mod C3', required: false, version: '1.0' },
+    ],
+  })
+  await app.missesText('Outdated')
+})

@@ -44,8 +44,19 @@ export function demoCatalogues(): Record<string, { body: unknown }> {
   return {
     'GET /workshop/dayz.json': { body: list(demoMods.dayz, 48_202) },
     'GET /workshop/squad.json': { body: list(demoMods.squad, 900) },
+    'GET /workshop/arma_platform.json': { body: armaList() },
     'GET /workshop/palworld.json': { body: list({}, 300) },
   }
 }
+
+/** Arma Reforger's mods are named and numbered in their own way. */
+const armaList = () => [
+  { id: '591AF5BDA9F7CE8B', name: 'Capture & Hold', version: '1.0.6' },
+  ...Array.from({ length: 2_400 }, (_, place) => ({
+    id: (0x5a00_0000_0000 + 4_099 * place).toString(16).toUpperCase().padStart(16, '5'),
+    name: `${pick(seasons, place)} ${pick(things, place >> 3)} ${place}`,
+    version: `1.${place % 9}.${place % 5}`,
+  })),
+]
 
 const pick = (words: readonly string[], place: number) => words[place % words.length]!
