@@ -94,6 +94,8 @@ export interface HostMessages {
   /** The host's local date and time, after every load of the main window. */
   'main-process-message': string
   toggle_debug: Record<string, never>
+  /** The saved agents were written, by this manager or another one. */
+  'connections-changed': Record<string, never>
   'file-viewer-init': FileViewerPayload
   update_event: UpdateEvent
   'external-edit-changed': ExternalEditChange

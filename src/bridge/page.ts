@@ -143,6 +143,7 @@ function createDesktopApi(ipc: HostIpc) {
     connectionsPersist: {
       read: () => ipc.invoke('connections:read'),
       write: (...args: Parameters<Requests['connections:write']>) => ipc.invoke('connections:write', ...args),
+      onChanged: (callback: () => void) => listenToPayload('connections-changed', callback),
     },
     appSettings: {
       get: () => ipc.invoke('app-settings:get'),

@@ -1,5 +1,5 @@
 import type { StoredConnection } from '@/bridge/channels'
-import { createQueue, readStored, replaceFile } from './files'
+import { createQueue, readStored, replaceFile, watchFile } from './files'
 import type { StoredSecrets } from './storedSecrets'
 
 /** An entry in the file. Older files hold plain passwords and no mark. */
@@ -54,5 +54,8 @@ export function createConnectionsFile(path: string, secrets: StoredSecrets) {
       }),
 
     whenWritten: () => enqueue(async () => {}),
+
+    /** Tells when the list was written, also by another manager. */
+    follow: (hasChanged: () => void) => watchFile(path, hasChanged),
   }
 }

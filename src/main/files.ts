@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { watch } from 'node:fs'
 import { open, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
-import { isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { isRunning } from './instanceMarks'
 import { HOUR } from './time'
@@ -87,6 +88,24 @@ function parseJson(text: string): unknown {
     return JSON.parse(text)
   } catch {
     return undefined
+  }
+}
+
+/** A replaced file is told more than once. */
+const REST_MS = 50
+
+/** Tells when a file was written, by whomever, until the returned function is called. */
+export function watchFile(path: string, hasChanged: () => void) {
+  let resting: NodeJS.Timeout | undefined
+  const watcher = watch(dirname(path), (_event, name) => {
+    if (name !== null && name !== basename(path)) return
+    clearTimeout(resting)
+    resting = setTimeout(hasChanged, REST_MS)
+  })
+  watcher.on('error', cause => console.warn(`Changes of ${path} are not noticed any more:`, cause))
+  return () => {
+    clearTimeout(resting)
+    watcher.close()
   }
 }
 

@@ -1,11 +1,8 @@
-import { readFileSync, renameSync, rmSync, watch, writeFileSync } from 'node:fs'
-import { basename, dirname } from 'node:path'
-import { isBusy, isMissing, temporaryNameFor } from './files'
+import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { isBusy, isMissing, temporaryNameFor, watchFile } from './files'
 
 const TRIES = 10
 const PAUSE_MS = 25
-/** A replaced file is told more than once. */
-const REST_MS = 50
 
 /**
  * A JSON file that holds one object, for settings that can be chosen again: a damaged one counts as empty, but one that
@@ -74,24 +71,17 @@ export function openRecordFile<T extends object>(path: string, warning: string) 
     /** Tells what other managers change in the file, until the returned function is called. */
     follow(listener: (changes: Partial<T>) => void) {
       listeners.add(listener)
-      let resting: NodeJS.Timeout | undefined
-      const watcher = watch(dirname(path), (_event, name) => {
-        if (name !== null && name !== basename(path)) return
-        clearTimeout(resting)
-        resting = setTimeout(() => {
-          const before = known
-          try {
-            tellChanges(before, read())
-          } catch (cause) {
-            console.warn(warning, cause)
-          }
-        }, REST_MS)
+      const stopWatching = watchFile(path, () => {
+        const before = known
+        try {
+          tellChanges(before, read())
+        } catch (cause) {
+          console.warn(warning, cause)
+        }
       })
-      watcher.on('error', cause => console.warn(warning, cause))
       return () => {
         listeners.delete(listener)
-        clearTimeout(resting)
-        watcher.close()
+        stopWatching()
       }
     },
   }

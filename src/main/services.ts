@@ -82,6 +82,7 @@ export function createServices(context: ServicesContext) {
     return written
   }
   let stopRefreshing = () => {}
+  const stopFollowing = connections.follow(() => sendToMain('connections-changed')({}))
   let countryFound: Promise<void> | undefined
 
   const answers = {
@@ -146,6 +147,7 @@ export function createServices(context: ServicesContext) {
     /** Before the host quits. */
     async close() {
       stopRefreshing()
+      stopFollowing()
       await Promise.allSettled(writing)
       await waitAtMost(QUIT_TIMEOUT_MS, connections.whenWritten())
       await externalEdits.cleanupExternalEditSessions()

@@ -2,7 +2,7 @@ import type { StoredConnection } from '@/bridge/channels'
 import { openPassword, sealPassword } from './passwordSeal'
 
 /** The saved agents of browser mode, in the page's local storage. */
-const KEY = 'websocketConnections'
+export const BROWSER_LIST_KEY = 'websocketConnections'
 
 const SEALED = 'sealed:'
 
@@ -11,16 +11,16 @@ const SEALED = 'sealed:'
  * kept under another name and counts as none.
  */
 function readStored(): StoredConnection[] {
-  const text = localStorage.getItem(KEY) ?? '[]'
+  const text = localStorage.getItem(BROWSER_LIST_KEY) ?? '[]'
   try {
     const list: unknown = JSON.parse(text)
     if (Array.isArray(list)) return list
   } catch {
     // not even JSON
   }
-  const aside = `${KEY}.damaged-${new Date().toISOString()}`
+  const aside = `${BROWSER_LIST_KEY}.damaged-${new Date().toISOString()}`
   localStorage.setItem(aside, text)
-  localStorage.removeItem(KEY)
+  localStorage.removeItem(BROWSER_LIST_KEY)
   console.warn('[ws] The list of saved agents is damaged and was kept as', aside)
   return []
 }
@@ -50,5 +50,5 @@ export async function writeBrowserList(list: StoredConnection[]): Promise<void> 
         : (unopened.get(entry.name) ?? ''),
     })),
   )
-  localStorage.setItem(KEY, JSON.stringify(sealed))
+  localStorage.setItem(BROWSER_LIST_KEY, JSON.stringify(sealed))
 }

@@ -2,11 +2,14 @@ import { isBrowserMode } from '@/core/start/browserMode'
 import { parseAgentUrl, placeOf } from './addresses'
 import { connectAgent } from './openConnection'
 import { checkAgentAvailability } from './probes'
-import { getConnection, newConnection, storeConnection } from './registry'
+import { BROWSER_LIST_KEY } from './browserList'
+import { dropConnection, getConnection, newConnection, storeConnection, websocketStore } from './registry'
+import { leaveSocket } from './release'
 import {
   checkPasswordIntegrity,
   lacksPassword,
   loadConnections,
+  savedAgentsUnreadable,
   type SavedConnection,
 } from './savedConnections'
 
@@ -21,6 +24,10 @@ const CONNECT_DELAY_MS = 200
 export async function startAgents(only?: string | null) {
   const saved = await restoreConnections(only)
   if (saved.length) void reportMissingPasswords()
+  seekAgents(saved)
+}
+
+function seekAgents(saved: readonly SavedConnection[]) {
   saved.forEach(({ name, autoConnect }, place) => {
     // Nobody knows yet that it is away, and its turn can be half a minute off.
     const record = getConnection(name)
@@ -31,6 +38,34 @@ export async function startAgents(only?: string | null) {
         setTimeout(connectAgent, CONNECT_DELAY_MS, name)
     }, place * PROBE_GAP_MS)
   })
+}
+
+/** The labels that the saved list held when it was last read here. */
+let listed = new Set<string>()
+
+/** After the saved list was written: what another manager has added comes, and what it has removed goes. */
+export async function takeListChanges() {
+  const before = listed
+  const known = websocketStore.connections
+  const saved = await restoreConnections()
+  if (savedAgentsUnreadable.value) return
+  for (const { name, displayName } of saved) {
+    const record = getConnection(name)
+    if (record) record.displayName = displayName || name
+  }
+  for (const name of before) {
+    const record = getConnection(name)
+    if (listed.has(name) || !record) continue
+    leaveSocket(record)
+    dropConnection(name)
+  }
+  seekAgents(saved.filter(({ name }) => !known.has(name)))
+}
+
+/** The start-up calls it once. */
+export function followSavedList() {
+  if (globalThis.desktopAPI) globalThis.desktopAPI.connectionsPersist.onChanged(() => void takeListChanges())
+  else addEventListener('storage', ({ key }) => key === BROWSER_LIST_KEY && void takeListChanges())
 }
 
 async function reportMissingPasswords() {
@@ -45,9 +80,15 @@ async function reportMissingPasswords() {
  * Gives every saved agent its connection, not yet opened, and answers the saved entries. When they can't be read there
  * are none; a later call takes them in.
  */
+<<<<<<< HEAD
 export async function restoreConnections(only?: string | null): Promise<SavedConnection[]> {
   const all = await loadConnections().catch(() => []) // reported where the list is read
   const saved = only ? all.filter(({ name }) => name === only) : all
+=======
+export async function restoreConnections(): Promise<SavedConnection[]> {
+  const saved = await loadConnections().catch(() => []) // reported where the list is read
+  if (!savedAgentsUnreadable.value) listed = new Set(saved.map(({ name }) => name))
+>>>>>>> 2e23fb7 (Take over the agents that another manager adds or removes)
   if (saved.some(lacksPassword))
     console.warn('[Password Integrity] Some connections have missing passwords. They may fail to connect.')
 

@@ -11,7 +11,7 @@ import { isBrowserMode } from './browserMode'
 import { formatBytes } from '../values/bytes'
 import { linkManagerStore } from '../connections/registry'
 import { savedAgentsUnreadable } from '../connections/savedConnections'
-import { startAgents } from '../connections/startAgents'
+import { followSavedList, startAgents } from '../connections/startAgents'
 import { startUpkeep } from '../connections/upkeep'
 import { wsBus } from '../connections/wsBus'
 import { exceptionHandler } from './ExceptionHandler'
@@ -66,8 +66,13 @@ const manager = useManagerStore()
 const settings = useSettingsStore()
 linkManagerStore(manager)
 startUpkeep()
+<<<<<<< HEAD
 const viewedAgent = globalThis.desktopAPI?.findViewedAgent()
 void startOwnAgents()
+=======
+void startAgents()
+followSavedList()
+>>>>>>> 2e23fb7 (Take over the agents that another manager adds or removes)
 // Agents that could not be read come as soon as any screen has read them.
 watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startOwnAgents())
 
