@@ -50,6 +50,15 @@ describe('with several agents', () => {
   })
 })
 
+test('agents that another manager adds or removes come and go', async ({ app, agent }) => {
+  await app.rowWith(AGENT).sees('Connected')
+  const entry = { ...agent.credentials, name: 'bravo', url: agent.url }
+  await app.page.evaluate(entry => desktopAPI!.connectionsPersist.write([entry]), entry)
+  await app.rowWith('bravo').sees('Connected')
+  await app.missesText(AGENT)
+  expect(agent.sessions.size).toBe(1)
+})
+
 describe('with a hundred agents', () => {
   const others = Array.from({ length: 99 }, (_, number) => ({ name: `away-${number}`, ...away }))
   test.override('stored', async ({ agent }) => ({
