@@ -55,7 +55,7 @@ test('agents that another manager adds or removes come and go', async ({ app, ag
   const entry = { ...agent.credentials, name: 'bravo', url: agent.url }
   await app.page.evaluate(entry => desktopAPI!.connectionsPersist.write([entry]), entry)
   await app.rowWith('bravo').sees('Connected')
-  await app.missesText(AGENT)
+  expect(await titles(app)).toEqual(['bravo'])
   expect(agent.sessions.size).toBe(1)
 })
 
