@@ -80,15 +80,10 @@ async function reportMissingPasswords() {
  * Gives every saved agent its connection, not yet opened, and answers the saved entries. When they can't be read there
  * are none; a later call takes them in.
  */
-<<<<<<< HEAD
 export async function restoreConnections(only?: string | null): Promise<SavedConnection[]> {
   const all = await loadConnections().catch(() => []) // reported where the list is read
   const saved = only ? all.filter(({ name }) => name === only) : all
-=======
-export async function restoreConnections(): Promise<SavedConnection[]> {
-  const saved = await loadConnections().catch(() => []) // reported where the list is read
   if (!savedAgentsUnreadable.value) listed = new Set(saved.map(({ name }) => name))
->>>>>>> 2e23fb7 (Take over the agents that another manager adds or removes)
   if (saved.some(lacksPassword))
     console.warn('[Password Integrity] Some connections have missing passwords. They may fail to connect.')
 

@@ -66,13 +66,9 @@ const manager = useManagerStore()
 const settings = useSettingsStore()
 linkManagerStore(manager)
 startUpkeep()
-<<<<<<< HEAD
 const viewedAgent = globalThis.desktopAPI?.findViewedAgent()
 void startOwnAgents()
-=======
-void startAgents()
 followSavedList()
->>>>>>> 2e23fb7 (Take over the agents that another manager adds or removes)
 // Agents that could not be read come as soon as any screen has read them.
 watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startOwnAgents())
 
