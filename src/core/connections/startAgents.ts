@@ -24,17 +24,17 @@ const CONNECT_DELAY_MS = 200
 export async function startAgents(only?: string | null) {
   const saved = await restoreConnections(only)
   if (saved.length) void reportMissingPasswords()
-  seekAgents(saved)
+  seekAgents(saved, !!only)
 }
 
-function seekAgents(saved: readonly SavedConnection[]) {
+function seekAgents(saved: readonly SavedConnection[], connectsAll = false) {
   saved.forEach(({ name, autoConnect }, place) => {
     // Nobody knows yet that it is away, and its turn can be half a minute off.
     const record = getConnection(name)
     if (record?.availability === 'unavailable') record.availability = 'checking'
     setTimeout(async () => {
       const isThere = await checkAgentAvailability(name)
-      if (isThere && (autoConnect || only) && !isBrowserMode())
+      if (isThere && (autoConnect || connectsAll) && !isBrowserMode())
         setTimeout(connectAgent, CONNECT_DELAY_MS, name)
     }, place * PROBE_GAP_MS)
   })
