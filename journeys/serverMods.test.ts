@@ -153,3 +153,38 @@ test('a re-index goes on through a lost connection and names the mod that is gon
   })
   await app.missesText('Outdated')
 })
+
+test('an operator installs Oxide and three plug-ins, one of which is refused', async ({
+  app,
+  agent,
+  outside,
+}) => {
+  const titles = ['Kits', 'Backpacks', 'Vanish']
+  outside.replies['GET /workshop/umod_rust.json'] = {
+    body: titles.map(title => ({ id: `x-${title}`, title })),
+  }
+  const server = agent.addServer({ id: 'rust', title: 'rust_pc', state: 'server.stopped' })
+  await app.openServer(server.id, 'Mods')
+  await app.sees('Plugins unavailable')
+  await app.press('Install Oxide')
+  await app.sees('Oxide has been installed')
+  await app.page.getByRole('dialog').getByText('Close').click()
+
+  agent.refuse('plugin_manager_set_autoupdate', 'oxide-error', 'Not now', { times: 1 })
+  await app.press('Auto-update after game updates')
+  await app.sees('Failed to update Oxide auto-update setting: [oxide-error] Not now')
+  expect(await app.field('Auto-update after game updates').isChecked()).toBe(false)
+  await app.press('Auto-update after game updates')
+  await expect.poll(() => app.field('Auto-update after game updates').isChecked()).toBe(true)
+
+  await app.press('Add Plugin')
+  const catalogue = app.within('uMod catalog')
+  for (const title of titles) await catalogue.rowWith(title).press('Add')
+  agent.refuse('install_mod', 'mod-error', 'Broken', { when: ({ name }) => name === 'Backpacks' })
+  await catalogue.press('Download and install')
+  await app.sees('Failed to install Backpacks: [mod-error] Broken')
+  await app.sees('Installed 2 plugin(s)')
+  await catalogue.press('Close')
+  await app.sees('2 installed · 3 in catalog')
+  expect(orderOf(server)).toEqual(['x-Kits', 'x-Vanish'])
+})

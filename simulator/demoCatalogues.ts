@@ -44,6 +44,7 @@ export function demoCatalogues(): Record<string, { body: unknown }> {
   return {
     'GET /workshop/dayz.json': { body: list(demoMods.dayz, 48_202) },
     'GET /workshop/squad.json': { body: list(demoMods.squad, 900) },
+    'GET /workshop/umod_rust.json': { body: plugins() },
     'GET /workshop/arma_platform.json': { body: armaList() },
     'GET /workshop/palworld.json': { body: list({}, 300) },
   }
@@ -58,5 +59,11 @@ const armaList = () => [
     version: `1.${place % 9}.${place % 5}`,
   })),
 ]
+
+const plugins = () =>
+  Array.from({ length: 1_600 }, (_, place) => {
+    const title = `${pick(['Kits', 'Backpacks', 'Zones', 'Teleports', 'Vanish', 'Quests', 'Shops'], place)} ${pick(kinds, place >> 3)} ${place}`
+    return { id: title.toLowerCase().replaceAll(' ', '-'), title }
+  })
 
 const pick = (words: readonly string[], place: number) => words[place % words.length]!

@@ -84,8 +84,10 @@ export const modActions: ActionsOf<ModActions> = {
     return { parameters: { details: { downloaded: mod.isDownloaded, ...mod.details } } }
   },
 
-  download_mod({ entity_id, title }, { agent }) {
-    void agent.mods.download(entity_id, title)
+  download_mod({ entity_id, title, source }, { agent }) {
+    // Only what comes from Steam is announced and listed.
+    if (source) void agent.work().then(() => agent.mods.add(entity_id, { title: 'rust_pc' }))
+    else void agent.mods.download(entity_id, title)
   },
 
   mod_rebuild: (_, { agent }) => agent.work(),
@@ -125,7 +127,12 @@ export const modActions: ActionsOf<ModActions> = {
     }
     if (!mod?.isDownloaded) throw new Refusal('mod-error', "The mod hasn't been downloaded yet")
     bind(server, {
-      ...{ mod_id: entity_id, folder: `@${name ?? mod.name}`, server_mod, version: mod.version },
+      ...{
+        mod_id: entity_id,
+        folder: universe === 'umod' ? name : `@${name ?? mod.name}`,
+        server_mod,
+        version: mod.version,
+      },
       universe: universe === 'umod' ? 'umod' : undefined,
     })
   },

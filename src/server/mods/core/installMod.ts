@@ -10,8 +10,12 @@ const HOUR = 60 * 60_000
 /** Steps of the installation of a mod, as the agent needs them. A lost connection only delays them. */
 
 /** Whether the agent's repository has the whole item. */
-export async function isModDownloaded(agent: string, id: ModId): Promise<boolean | Failure> {
-  const reply = await askAgent(agent, 'mod', { entity_id: id, type: 'steam' })
+export async function isModDownloaded(
+  agent: string,
+  id: ModId,
+  type: 'steam' | undefined = 'steam',
+): Promise<boolean | Failure> {
+  const reply = await askAgent(agent, 'mod', type ? { entity_id: id, type } : { entity_id: id })
   return reply.status === 'ok' ? hasWhole(reply.parameters?.details) : reply
 }
 const hasWhole = (details?: ModDetails | string) =>
@@ -25,13 +29,17 @@ export async function fetchMod(
   request: Sent<'download_mod'>,
   { began, begun }: { began?: () => void; begun?: () => void } = {},
 ): Promise<FetchEnd> {
-  const id = request.entity_id
-  const isThere = () => isModDownloaded(agent, id)
+  const { entity_id: id, source } = request
+  const isThere = () => isModDownloaded(agent, id, source ? undefined : 'steam')
   if ((await isThere()) === true) return { end: 'done' }
   const reply = await askThroughLoss(agent, 'download_mod', request)
   if (reply.status === 'error') return { end: 'notAccepted', failure: reply }
   began?.()
-  return { end: await awaitDownload(agent, { key: `mod_steam-${id}`, isThere, begun }) }
+  // Agents list only what comes from Steam; the rest has to be asked for.
+  const pace = source && { beginMs: HOUR / 2, pauseMs: 2_000 }
+  return {
+    end: await awaitDownload(agent, { key: `mod_${source ?? 'steam'}-${id}`, isThere, begun, ...pace }),
+  }
 }
 
 /** Why an item didn't come into the repository; nothing when it did. */
