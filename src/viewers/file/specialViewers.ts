@@ -15,13 +15,18 @@ export interface SpecialViewer {
 /** Viewers for single kinds of files; the first that fits counts, and the text editor shows all others. */
 export const specialViewers: SpecialViewer[] = [
   {
-    isFor: ({ isDayz, name }) => isDayz && name === 'serverconsole.log',
+    isFor: ({ isDayz, name }) => isDayz && /^server_?console\.log$/.test(name),
     screen: defineAsyncComponent(() => import('../tail/FileTypeTail.vue')),
   },
   {
     isFor: ({ isDayz, path }) => isDayz && /(^|\/)mpmissions\/[^/]+\/db\/[^/]+\.xml$/i.test(path),
     screen: defineAsyncComponent(() => import('../economy/DayzEconomyEditor.vue')),
     toggle: { label: 'Economy', title: 'Economy Editor' },
+  },
+  {
+    isFor: ({ path }) => /(^|\/)profiles\/pellmark\.cfg$/i.test(path),
+    screen: defineAsyncComponent(() => import('../addon/PellmarkConfigEditor.vue')),
+    toggle: { label: 'Config', title: 'Config Editor' },
   },
   {
     isFor: ({ isDayz, extension }) => isDayz && extension === 'MDMP',

@@ -34,7 +34,6 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
 
   const contents = ref('')
   const savedContents = ref('')
-  const savedCount = ref(0)
   /** The size of a file that wasn't read because of it. */
   const largeBytes = ref<number>()
   let isWantedLarge = false
@@ -60,11 +59,13 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
     largeBytes.value = isTooLarge ? size : undefined
     if (isTooLarge) return false
 
-    const before = file.value
+    const before = { file: file.value, contents: contents.value }
     await reading.load()
-    if (!file.value || file.value === before) return false
-    contents.value = savedContents.value = file.value.text
-    return true
+    if (!file.value || file.value === before.file) return false
+    const isEdited = contents.value !== before.contents // while the answer was on its way
+    savedContents.value = file.value.text
+    if (!isEdited) contents.value = file.value.text
+    return !isEdited
   }
 
   async function refresh() {
@@ -84,7 +85,6 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
     if (outcome.status === 'error')
       return notifyFailure('specialized.fileView.notifications.write_failed', outcome)
     savedContents.value = text
-    savedCount.value++
     notify({ type: 'success', title: t('specialized.fileView.notifications.file_updated') })
   }
 
@@ -103,7 +103,6 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
     failure: reading.failure,
     contents,
     savedContents,
-    savedCount,
     isUnsaved,
     largeBytes,
     read,
@@ -114,6 +113,8 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
     },
     canReadLarge: computed(() => (largeBytes.value ?? 0) <= NEVER_FROM_BYTES),
     refresh,
+    /** For viewers that follow a growing file. */
+    poll: async () => void (isUnsaved.value || (await read())),
     isSaving: computed(() => !!saving.busy.value),
     save: () => saving.run('saving', save),
     isDownloading: computed(() => !!downloading.busy.value),

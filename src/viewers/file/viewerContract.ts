@@ -13,7 +13,7 @@ export interface ViewedFile {
   contents: string
 }
 
-/** What `FileView` gives to the viewer of a file. One that doesn't take all of it sets `inheritAttrs` to false. */
+/** What `FileView` gives to the viewer of a file. */
 export interface FileViewerProps {
   /** The agent's label. */
   agent: string
@@ -23,8 +23,6 @@ export interface FileViewerProps {
   fileName: string
   /** The text as it is edited now, wherever that was; `PLACEHOLDER` for a file that is no text. */
   contents: string
-  /** Counts the saves that worked. */
-  savedCount: number
   /** The file as it was read last, in Base64. */
   rawContents: string
   /** A save is under way. */
@@ -43,7 +41,7 @@ export interface FileViewerEvents {
   'save-allowed': [isAllowed: boolean]
   /** With true, the viewer exposes `formatCode`. */
   'format-allowed': [isAllowed: boolean]
-  /** Reads the file again. */
+  /** Reads the file again, quietly and unless it holds unsaved edits. */
   'request-poll': []
 }
 
