@@ -82,7 +82,7 @@ export const dayz: Game = {
       '    <var name="AnimalMaxCount" type="0" value="200"/>\n    <var name="ZombieMaxCount" type="0" value="1000"/>',
     ),
     [`${mission}/db/events.xml`]: xml('events', bears),
-    [`${mission}/cfgspawnabletypes.xml`]: xml(
+    [`${mission}/db/cfgspawnabletypes.xml`]: xml(
       'spawnabletypes',
       '    <type name="Barrel_Blue">\n        <hoarder/>\n    </type>',
     ),

@@ -1,0 +1,120 @@
+import initSqlJs from 'sql.js/dist/sql-wasm-inline.js'
+import type { App } from './harness/app'
+import { expect, test } from './harness/test'
+
+const DB = 'mpmissions/dayzOffline.chernarusplus/db'
+
+/** Opens a file in the tree, folder by folder. */
+async function openFile(app: App, path: string) {
+  for (const name of path.split('/')) await app.page.getByRole('treeitem', { name, exact: true }).click()
+}
+
+test('an operator changes what a mission spawns, and sees it in the raw file', async ({ app, agent }) => {
+  const type = (name: string, nominal: number) =>
+    `<type name="${name}"><nominal>${nominal}</nominal><min>5</min><note>mine</note></type>`
+  const text = `<types><!-- weapons -->${type('AKM', 10)}${type('M4A1', 8)}${type('Apple', 60)}</types>`
+  const server = agent.addServer({ title: 'dayz_pc', files: { [`${DB}/types.xml`]: text } })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, `${DB}/types.xml`)
+
+  const akm = app.page.getByRole('row').filter({ has: app.page.getByRole('checkbox', { name: 'AKM' }) })
+  await akm.getByLabel('Name').fill('Zebra') // moves to the end of the list, and the focus with it
+  await akm.getByLabel('Name').press('Tab')
+  await app.page.keyboard.type('12')
+  await app.page.keyboard.press('Tab')
+  await app.fill('Search by name...', 'm4')
+  await app.sees('1 items')
+  await app.page.getByRole('row', { name: /M4A1/ }).getByRole('button', { name: 'Military' }).click()
+  await app.fill('Search by name...', '')
+
+  for (const name of ['M4A1', 'Apple']) await app.page.getByRole('checkbox', { name, exact: true }).check()
+  await app.choose('Field', 'Cost')
+  await app.page.getByPlaceholder('value').fill('50')
+  await app.press('Apply')
+  await app.press('Raw')
+  await app.page.locator('.monaco-editor').getByText('"Zebra"').waitFor()
+  await app.press('Save')
+  await app.sees('File updated')
+  expect(server.files.text(`${DB}/types.xml`)).toBe(
+    `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<types>
+	<!-- weapons -->
+	<type name="Zebra">
+		<nominal>12</nominal>
+		<min>5</min>
+		<note>mine</note>
+	</type>
+	<type name="M4A1">
+		<nominal>8</nominal>
+		<min>5</min>
+		<note>mine</note>
+		<usage name="Military"/>
+		<cost>50</cost>
+	</type>
+	<type name="Apple">
+		<nominal>60</nominal>
+		<min>5</min>
+		<note>mine</note>
+		<cost>50</cost>
+	</type>
+</types>`,
+  )
+})
+
+test('a broken economy file says why, and is mended as text', async ({ app, agent }) => {
+  const server = agent.addServer({
+    title: 'dayz_pc',
+    files: { [`${DB}/events.xml`]: '<events><event name="Bear"></events>', [`${DB}/economy.xml`]: '<e/>' },
+  })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, `${DB}/events.xml`)
+  await app.sees(/Failed to parse XML/)
+  await openFile(app, 'economy.xml')
+  await app.sees('No economy editor available for economy.xml')
+})
+
+test('the add-on takes its access to the cloud from the settings of the server', async ({ app, agent }) => {
+  const file = 'profiles/pellmark.cfg'
+  const text = '{"serverId":"Server-Id","apiKey":"API-Key","debugEnabled":1,"rate":1.50}'
+  const environment = { priorityServer: 'cloud-7', priorityApiKey: 'key-7' }
+  const server = agent.addServer({ title: 'dayz_pc', record: { environment }, files: { [file]: text } })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, file)
+  await app.sees('Server ID / API Key mismatch')
+  await app.press('Copy from Environment')
+  await app.missesText('Server ID / API Key mismatch')
+  await app.page.getByRole('checkbox', { name: 'Debug Mode' }).uncheck()
+  await app.press('Save')
+  await app.sees('File updated')
+  expect(server.files.text(file)).toBe(
+    '{\n\t"serverId": "cloud-7",\n\t"apiKey": "key-7",\n\t"debugEnabled": 0,\n\t"rate": 1.50\n}',
+  )
+})
+
+test('files that are no text show what is in them', async ({ app, agent }) => {
+  const { Database } = await initSqlJs()
+  const database = new Database()
+  const uid = `${'a'.repeat(43)}=`
+  database.run(`CREATE TABLE Players (UID TEXT, Data BLOB); INSERT INTO Players VALUES ('${uid}', x'02')`)
+  const archive = Buffer.concat([Buffer.from('mission.sqm\0'), Buffer.alloc(16), Buffer.of(7, 0, 0, 0)])
+  const server = agent.addServer({
+    title: 'dayz_pc',
+    files: {
+      'players.db': Buffer.from(database.export()),
+      'mission.pbo': archive,
+      'a.mdmp': Buffer.from('MDMP\0\x01Exception code: 0xC0000005\0PID: 4711\0', 'latin1'),
+      '17.json': '{"current_snapshot":{"files":{"a":1}},"new_snapshot":{"files":{"a":2,"b/c":1}}}',
+    },
+  })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, 'players.db')
+  await app.press('View Details')
+  await app.sees('No items found for this character.')
+
+  await openFile(app, 'mission.pbo')
+  await app.sees('mission.sqm')
+  await openFile(app, 'a.mdmp')
+  await app.sees('STATUS_ACCESS_VIOLATION')
+  await openFile(app, '17.json')
+  await app.sees('2 total changes')
+})
