@@ -1,3 +1,4 @@
+import { newApplication } from './agent/applications'
 import type { SimulatedAgent } from './agent/agent'
 import { unixSeconds } from './agent/server'
 
@@ -82,15 +83,8 @@ export function fillAdministration(agent: SimulatedAgent) {
     })
   }
   agent.steam.accounts.push({ username: 'velmora_demo', region: 'DE', ready: true, expires: now + 9_000_000 })
-  agent.applications.push({
-    id: 'players-db',
-    details: {
-      ...{ app_id: 'mysql', type: 'database', state: 'instance.running', version: '8.0.36' },
-      ...{
-        application: { port: 3306, root_password: 'simulated-root' },
-        created_at: new Date().toISOString(),
-      },
-    },
-    databases: ['information_schema', 'mysql', 'performance_schema', 'sys', 'players'],
-  })
+  const database = newApplication('players-db', 'mysql', 3306)
+  database.details.state = 'instance.running'
+  database.databases.push('players')
+  agent.applications.push(database, newApplication('mission-files', 'vsftpd', 21))
 }

@@ -45,8 +45,10 @@ export class Part {
     await this.field(label).selectOption(option)
   }
 
+  /** The control with this label; dialogs and sections bear labels too. */
   field(label: Name): Locator {
-    return this.root.getByLabel(label, exactly(label)).filter({ visible: true })
+    const controls = this.root.locator('input, select, textarea, [contenteditable]')
+    return this.root.getByLabel(label, exactly(label)).and(controls).filter({ visible: true })
   }
 
   /** A dialog, region, row or other part that has a name; inside it, names need to be unique only there. */

@@ -1,4 +1,8 @@
-import type { ApplicationActions, ApplicationInstance } from '@/core/protocol/applications'
+import type {
+  ApplicationActions,
+  ApplicationInstance,
+  OfferedApplication,
+} from '@/core/protocol/applications'
 import type { ActionsOf } from './actions'
 import type { SimulatedAgent } from './agent'
 import { Refusal } from './refusal'
@@ -9,7 +13,7 @@ export interface SimulatedApplication extends ApplicationInstance {
   databases: string[]
 }
 
-const offered = {
+const offered: Record<string, Record<string, OfferedApplication>> = {
   mysql: {
     '8.0.36': {
       ...{ name: 'MySQL', version: '8.0.36', type: 'database', category: 'database', family: 'mysql' },
@@ -21,6 +25,34 @@ const offered = {
       os_specifics: { linux: { deprecated: true, unsupported_debian_releases: [12] } },
     },
   },
+  vsftpd: {
+    '3.0.5': {
+      ...{ name: 'FTP Server', version: '3.0.5', type: 'ftp', category: 'ftp', family: 'ftp' },
+      ...{ os_availability: ['linux'], os_specifics: { linux: { system_wide: true } } },
+    },
+  },
+}
+
+/** As it is right after its installation. */
+export function newApplication(
+  id: string,
+  app: string,
+  port: number,
+  version?: string,
+): SimulatedApplication {
+  const entry = Object.values(offered[app]!).find(entry => !version || entry.version === version)!
+  const isDatabase = entry.type === 'database'
+  return {
+    id,
+    details: {
+      ...{ app_id: app, type: entry.type, state: 'instance.created', version: entry.version },
+      application: isDatabase
+        ? { port, root_password: 'simulated-root' }
+        : { port, user: 'operator', password: 'simulated-ftp', passive_ports: { from: 50_000, to: 50_100 } },
+      created_at: new Date().toISOString(),
+    },
+    databases: isDatabase ? ['information_schema', 'mysql', 'performance_schema', 'sys'] : [],
+  }
 }
 
 export const applicationActions: ActionsOf<ApplicationActions> = {
@@ -31,19 +63,12 @@ export const applicationActions: ActionsOf<ApplicationActions> = {
   }),
 
   async application_install({ app, instance_id, port, version }, { agent }) {
-    if (app !== 'mysql') throw new Refusal('application-error', `"${app}" can't be installed`)
+    const entry = Object.values(offered[app] ?? {}).find(entry => entry.version === version)
+    if (!entry) throw new Refusal('application-error', `There is no "${app}" ${version}`)
     if (agent.applications.some(({ id }) => id === instance_id))
       throw new Refusal('application-error', `"${instance_id}" is taken`)
     await agent.work()
-    agent.applications.push({
-      id: instance_id,
-      details: {
-        ...{ app_id: app, type: 'database', state: 'instance.created', version },
-        application: { port, root_password: 'simulated-root' },
-        created_at: new Date().toISOString(),
-      },
-      databases: ['information_schema', 'mysql', 'performance_schema', 'sys'],
-    })
+    agent.applications.push(newApplication(instance_id, app, port, version))
   },
 
   async application_uninstall({ instance_id }, { agent }) {

@@ -1,5 +1,5 @@
 import type { AgentUpkeepActions } from './agentUpkeep'
-import type { ApplicationActions } from './applications'
+import type { ApplicationActions, ApplicationMessages } from './applications'
 import type { BackupActions } from './backups'
 import type { DownloadActions, DownloadMessages } from './downloads'
 import type { FileActions } from './files'
@@ -42,4 +42,5 @@ export interface AgentActions
     WebhookActions {}
 
 /** What agents send of their own accord, by the message's `action`. */
-export interface AgentMessages extends DownloadMessages, HostMessages, ModMessages, ServerMessages {}
+export interface AgentMessages
+  extends ApplicationMessages, DownloadMessages, HostMessages, ModMessages, ServerMessages {}

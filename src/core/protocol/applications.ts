@@ -51,3 +51,9 @@ export interface ApplicationActions {
   sql_database_create: { send: { instance_id: string; database_name: string }; reply: unknown }
   sql_database_delete: { send: { instance_id: string; database_name: string }; reply: unknown }
 }
+
+/** Agents tell of these when somebody else did something; what they carry differs. */
+export type ApplicationMessages = Record<
+  'application_update' | 'application_upgrade' | 'application_command' | 'application_commands',
+  { parameters?: unknown }
+>

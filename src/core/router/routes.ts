@@ -77,11 +77,11 @@ export const routes: RouteRecordRaw[] = [
   agentScreen('/titles', 'agent_titles', () => import('@/deploy/titles/Titles.vue')),
   agentScreen('/mods/:ecosystem/:title', 'agent_mods', PlannedScreen),
   agentScreen('/users', 'agent_users', PlannedScreen),
-  agentScreen('/applications', 'agent_applications', PlannedScreen),
+  agentScreen('/applications', 'agent_applications', () => import('@/deploy/applications/Applications.vue')),
   {
     path: '/agent/:label/applications/:instanceId',
     name: 'agent_application_instance',
-    component: PlannedScreen,
+    component: () => import('@/deploy/applications/ApplicationInstance.vue'),
     props: true,
     meta: { beforeResolve: requireKnownAgent, identity: route => parameter(route, 'instanceId') },
   },

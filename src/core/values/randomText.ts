@@ -33,4 +33,7 @@ export const generateShortId = () => randomText(8, ID_CHARACTERS)
 /** Four digits or small letters that tell a copy from its original. */
 export const generateNameSuffix = () => randomText(4, `${DIGITS}${LETTERS.slice(0, 26)}`)
 
+/** For databases, whose tools stumble over signs. */
+export const generateDatabasePassword = () => randomText(20, `${LETTERS}${DIGITS}`)
+
 export const generateRandomPassword = () => randomText(24, PASSWORD_CHARACTERS)
