@@ -75,7 +75,7 @@ export const routes: RouteRecordRaw[] = [
   agentScreen('', 'agent_view', () => import('@/agents/dashboard/Dashboard.vue')),
   agentScreen('/webhooks', 'agent_webhooks', () => import('@/webhooks/WebHooks.vue')),
   agentScreen('/titles', 'agent_titles', () => import('@/deploy/titles/Titles.vue')),
-  agentScreen('/mods/:ecosystem/:title', 'agent_mods', PlannedScreen),
+  agentScreen('/mods/:ecosystem/:title', 'agent_mods', () => import('@/deploy/titles/mods/Mods.vue')),
   agentScreen('/users', 'agent_users', PlannedScreen),
   agentScreen('/applications', 'agent_applications', () => import('@/deploy/applications/Applications.vue')),
   {
