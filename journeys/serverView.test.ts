@@ -90,7 +90,7 @@ describe.each([
   }) => {
     const dayz = agent.addServer({ state: 'server.running', record: warned(5) })
     await app.openServer(dayz.id, 'Settings')
-    await leaveEdits(app)
+    await app.fill('Query Port', '2999')
 
     await app.press('Restart')
     await app.within('Unsaved Settings Changes').press('Cancel')
@@ -98,6 +98,7 @@ describe.each([
     await app.within('Unsaved Settings Changes').press('Proceed Anyway')
     await app.sees(/Restart: \d/)
     await app.open('/control-center')
+    await app.press('Proceed Anyway')
     await expect
       .poll(() => dayz.events.map(({ event }) => event))
       .toEqual(['server.started', 'server.stopped'])
@@ -108,28 +109,6 @@ describe.each([
     expect(powerActions.slice(0, actions.length)).toEqual(actions)
   })
 })
-
-/** Lets the open tab say that it holds edits, as a settings form does. */
-async function leaveEdits(app: App) {
-  await app.page.waitForFunction(() => {
-    interface Node {
-      component?: { props: object; proxy: Record<string, unknown>; subTree: Node }
-      children?: unknown
-    }
-    function find({ component, children }: Node): Node['component'] {
-      if (component && 'availableFeatures' in component.props) return component
-      const inside = component ? [component.subTree] : Array.isArray(children) ? (children as Node[]) : []
-      for (const node of inside) {
-        const found = node && typeof node === 'object' ? find(node) : undefined
-        if (found) return found
-      }
-      return undefined
-    }
-    const root = document.querySelector('#app') as unknown as { _vnode: Node }
-    const tab = find(root._vnode)
-    return tab && (tab.proxy.hasUnsavedChanges = true)
-  })
-}
 
 test('an operator talks to a game over its remote console', async ({ app, agent }) => {
   const dayz = agent.addServer({ state: 'server.running' })

@@ -127,6 +127,7 @@ export class SimulatedServer {
   setState(state: ServerState) {
     const isUp = state === 'server.running'
     this.record.state = state
+    if (this.isDown) this.applyPending()
     this.record.internal_state = { ...this.record.internal_state, rcon_connected: isUp }
     if (isUp)
       Object.assign(this.record, {
@@ -257,6 +258,15 @@ export class SimulatedServer {
     this.setState('server.stopped')
   }
 
+  /** The agent works on the stopped server, which takes nothing else meanwhile. */
+  async beWorkedOn() {
+    if (this.isBusy) throw new Refusal('server-busy', 'The agent is working on this server')
+    this.record.internal_state = { ...this.record.internal_state, busy: true }
+    this.publishMetrics()
+    await this.agent.work()
+    this.becomeIdle()
+  }
+
   addStream(stream: WebSocket) {
     this.streams.add(stream)
     stream.on('close', () => this.streams.delete(stream))
@@ -340,6 +350,11 @@ export class SimulatedServer {
     const { cpu_usage = 0, memory_usage = 0, io, a2s, pellmark } = this.record
     const id = (this.metrics.at(-1)?.id ?? 0) + 1
     this.metrics.push({ id, date: unixSeconds(date), cpu_usage, memory_usage, io, a2s, pellmark })
+  }
+
+  private applyPending() {
+    const { updateWhileUp, ...process } = this.record.process ?? {}
+    if (updateWhileUp) this.record.process = { ...process, ...updateWhileUp }
   }
 
   private get isDown() {

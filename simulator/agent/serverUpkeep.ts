@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { ServerConfiguration, ServerPorts, ServerUpkeepActions } from '@/core/protocol/serverUpkeep'
 import { titleInstallId } from '@/core/titles/branches'
 import { newGame } from '../games'
@@ -31,7 +32,7 @@ export const serverUpkeepActions: ActionsOf<ServerUpkeepActions> = {
 
   async server_export({ server: id }, { agent }) {
     const server = agent.server(id)
-    await agent.work()
+    await workOn(agent, id)
     const name = `${server.id}-${agent.archives.length + 1}.zip`
     agent.archives.push({ name, created_at: new Date().toISOString(), server })
     return { archive: name }
@@ -50,22 +51,21 @@ export const serverUpkeepActions: ActionsOf<ServerUpkeepActions> = {
 
   async server_branch({ server: id, branch }, { agent }) {
     const server = agent.server(id)
-    await agent.work()
+    await workOn(agent, id)
     server.record.branch = branch === 'public' ? '' : branch
   },
 
   async server_copy({ source, target }, { agent }) {
     checkNewId(agent, target)
     const server = agent.server(source)
-    await agent.work()
+    await workOn(agent, source)
     return { parameters: { server: addCopy(agent, server, target).id } }
   },
 
   async server_migrate_id({ server: id, new_id }, { agent }) {
     checkNewId(agent, new_id)
     const server = agent.server(id)
-    if (server.isRunning) throw new Refusal('server-running', 'Stop the server first')
-    await agent.work()
+    await workOn(agent, id)
     server.record.id = new_id
     return { parameters: { server: new_id, firewall_warning: '' } }
   },
@@ -116,11 +116,17 @@ const environmentKeys = new Set([
   'ignored_paths',
 ])
 
-function applyConfiguration({ record }: SimulatedServer, configuration: ServerConfiguration) {
+/** What concerns the process of a running server waits until that is down. */
+const appliedWhileDown = new Set(['ports', 'ip', 'launch_params', 'rcon_password', 'affinity_mask'])
+
+function applyConfiguration({ record, isRunning }: SimulatedServer, configuration: ServerConfiguration) {
   for (const [key, value] of Object.entries(configuration)) {
+    const { updateWhileUp, ...process } = record.process ?? {}
     if (key === 'notifications') record.game = { ...record.game, notifications: value as object }
     else if (key === 'features') record.features = value as Record<string, unknown>
     else if (environmentKeys.has(key)) record.environment = { ...record.environment, [key]: value }
+    else if (isRunning && appliedWhileDown.has(key) && !isDeepStrictEqual(value, process[key as 'ip']))
+      record.process = { ...process, updateWhileUp: { ...updateWhileUp, [key]: value } }
     else record.process = { ...record.process, [key]: value }
   }
 }
@@ -144,7 +150,9 @@ function addCopy(agent: SimulatedAgent, source: SimulatedServer, id: string) {
   return copy
 }
 
-async function workOn(agent: SimulatedAgent, id: string | number) {
-  if (agent.server(id).isRunning) throw new Refusal('server-running', 'Stop the server first')
-  await agent.work()
+/** Meanwhile the server is busy and takes no other work. */
+function workOn(agent: SimulatedAgent, id: string | number) {
+  const server = agent.server(id)
+  if (server.isRunning) throw new Refusal('server-running', 'Stop the server first')
+  return server.beWorkedOn()
 }

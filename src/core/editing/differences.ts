@@ -16,3 +16,15 @@ export function differingPaths(before: object, after: object, parent = ''): stri
     return writeExactJson(one) === writeExactJson(other) ? [] : [path]
   })
 }
+
+/** What was edited between `before` and `after`, laid over `now`, which somebody else may have changed meanwhile. */
+export function mergeEdits<Record extends object>(now: Record, before: object, after: object): Record {
+  const merged = { ...now } as Values
+  const [old, edited] = [before as Values, after as Values]
+  for (const key of new Set([...Object.keys(old), ...Object.keys(edited)])) {
+    const values = [merged[key], old[key], edited[key]]
+    if (values.every(isPlainObject)) merged[key] = mergeEdits(values[0]!, values[1]!, values[2]!)
+    else if (writeExactJson(old[key]) !== writeExactJson(edited[key])) merged[key] = edited[key]
+  }
+  return merged as Record
+}

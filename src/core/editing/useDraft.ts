@@ -10,13 +10,20 @@ import { useLeaveGuard } from './leaveGuard'
  *
  *   const { draft, isUnsaved, isChanged, load, settle } = useDraft<Settings>()
  */
-export function useDraft<Values extends object>(question?: TextKey) {
+export function useDraft<Values extends object>({
+  question,
+  isBusy = () => false,
+}: {
+  question?: TextKey
+  /** While the form itself works, nobody is asked: its save, or the end of what it edits, is under way. */
+  isBusy?: () => boolean
+} = {}) {
   const saved = shallowRef<Values>()
   const draft = ref() as Ref<Values | undefined>
 
   const changes = computed(() => (saved.value && draft.value ? differingPaths(saved.value, draft.value) : []))
   const isUnsaved = computed(() => changes.value.length > 0)
-  useLeaveGuard(() => isUnsaved.value, question)
+  useLeaveGuard(() => isUnsaved.value && !isBusy(), question)
 
   return {
     saved,

@@ -2,8 +2,11 @@ import type { NoParameters } from './envelope'
 import type { ServerEnvironment, ServerId, ServerProcess, ShutdownWarning } from './servers'
 
 /** What an operator can change about a server. Whatever is left out keeps its value. */
-export type ServerConfiguration = Omit<ServerProcess, 'priority_level' | 'restore_mods_on_startup'> &
-  ServerEnvironment & {
+export type ServerConfiguration = Omit<
+  ServerProcess,
+  'priority_level' | 'restore_mods_on_startup' | 'updateWhileUp' | 'ignored_paths'
+> &
+  Omit<ServerEnvironment, 'ignored_paths'> & {
     priority_level?: number | string | null
     restore_mods_on_startup?: boolean | null
     notifications?: Partial<Record<'shutdown' | 'update_game' | 'update_mod', ShutdownWarning | null>>

@@ -88,9 +88,15 @@ export interface PlayerFigures {
 
 /** How players are warned before the server goes down. */
 export interface ShutdownWarning {
+  enabled?: boolean
   /** Seconds from the first warning to the end. */
   timer?: number
-  [setting: string]: unknown
+  /** Seconds between two messages. */
+  interval?: number
+  message?: string
+  /** The timers count from the first warning on. */
+  kick?: { engage?: boolean; timer?: number; message?: string }
+  lock?: { engage?: boolean; timer?: number }
 }
 
 export interface ServerModEntry {
@@ -110,12 +116,15 @@ export interface ServerEnvironment {
   metadata?: string | { human_readable?: string; [member: string]: unknown } | null
   priorityApiKey?: string
   priorityServer?: string
-  log_storage?: { enabled?: boolean; maximum_keep?: number; patterns?: string[] }
+  /** Older records call the days `maximum_days`. */
+  log_storage?: { enabled?: boolean; maximum_keep?: number; patterns?: string[]; maximum_days?: number }
   shutdown_mod_update?: boolean
   shutdown_title_update?: boolean
   shutdown_mod_update_ignore_serverside?: boolean
   keep_stopped_for_chain_updates?: boolean
   eligible_for_update?: boolean
+  /** What the agent leaves alone. Some agents keep it in `process`. */
+  ignored_paths?: string[] | string | null
 }
 
 export interface ServerProcess {
@@ -127,30 +136,42 @@ export interface ServerProcess {
   restore_mods_on_startup?: boolean
   launch_on_startup?: boolean
   process_monitoring?: boolean
-  /** What was saved while the server ran, until it takes effect at the next stop. */
-  updateWhileUp?: Omit<ServerProcess, 'updateWhileUp'>
-  /** One bit for each processor core. */
-  affinity_mask?: WholeNumber
+  /** What was changed while the server ran; the agent applies it once that is down. */
+  updateWhileUp?: Partial<ServerProcess> | null
+  /** One bit for each processor core; a text where a number would round it. */
+  affinity_mask?: WholeNumber | string
   priority_level?: number | string | null
   /** Seconds until the agent restarts a server that crashed or exited. */
   grace_period?: number
   /** Spelt so by the agents. */
-  lifeness_probe?: { enabled?: boolean; interval?: number; max_failures?: number; reset_failures?: boolean }
-  backups?: {
-    enabled?: boolean
-    at_startup?: boolean
-    /** In minutes. */
-    interval?: number
-    /** In days. */
-    maximum_keep_time?: number
-    /** The id of a backup target; missing, empty or "local" for the host itself. */
-    target?: string
-    filelist?: string[]
-    interval_backups_paths?: string[]
-  }
+  lifeness_probe?: LivenessProbe
+  backups?: BackupSettings
   streaming?: { enabled?: boolean }
   metrics_retention?: number
   try_interactive_execution?: boolean
+  ignored_paths?: string[] | string | null
+}
+
+export interface LivenessProbe {
+  enabled?: boolean
+  /** In seconds. */
+  interval?: number
+  max_failures?: number
+  reset_failures?: boolean
+}
+
+export interface BackupSettings {
+  enabled?: boolean
+  at_startup?: boolean
+  /** In minutes; 0 for none by schedule. */
+  interval?: number
+  /** In days. */
+  maximum_keep_time?: number
+  filelist?: string[]
+  /** Paths of scheduled backups alone. */
+  interval_backups_paths?: string[]
+  /** "local" or the id of a backup target. */
+  target?: string
 }
 
 /** What an agent pushes about a server while its topic is subscribed. */

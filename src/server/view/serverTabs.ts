@@ -29,6 +29,7 @@ const mods = defineAsyncComponent(() => import('../mods/ServerMods.vue'))
 const files = defineAsyncComponent(() => import('../files/ServerFiles.vue'))
 const backups = defineAsyncComponent(() => import('../backups/ServerBackups.vue'))
 const metrics = defineAsyncComponent(() => import('../metrics/ServerMetrics.vue'))
+const settings = defineAsyncComponent(() => import('../settings/ServerSettings.vue'))
 const planned = defineAsyncComponent(() => import('./PlannedTab.vue'))
 
 /** What the tabs look like; who may open them stands in `tabGates.ts`. */
@@ -42,7 +43,7 @@ export const serverTabs: Record<ServerTabName, ServerTab> = {
     icon: SlidersHorizontal,
     screen: configuration,
   },
-  ServerSettings: { label: 'ServerViewBase.navigation.settings', icon: Settings, screen: planned },
+  ServerSettings: { label: 'ServerViewBase.navigation.settings', icon: Settings, screen: settings },
   ServerMaintenance: { label: 'ServerViewBase.navigation.maintenance', icon: Wrench, screen: planned },
   ServerBackups: { label: 'ServerViewBase.navigation.backups', icon: Archive, screen: backups },
   ServerEvents: { label: 'ServerViewBase.navigation.events', icon: List, screen: events },

@@ -1,0 +1,121 @@
+import { describe } from 'vitest'
+import type { App } from './harness/app'
+import { expect, test } from './harness/test'
+
+/** There are two such buttons: one stays in view. */
+const save = ({ page }: App) => page.getByRole('button', { name: 'Save - Unsaved Changes' }).last().click()
+
+test('a port is checked while it is typed, and again when it is saved at once', async ({ app, agent }) => {
+  const dayz = agent.addServer({ record: { process: { ports: { game: 2302, query: 2303 } } } })
+  agent.addServer({ record: { process: { ports: { game: 2402 } } } })
+  await app.openServer(dayz.id, 'Settings')
+  await app.fill('Query Port', '2402')
+  await app.sees('Port is already occupied by another server')
+  await app.fill('Query Port', '2500')
+  await app.missesText('Port is already occupied by another server')
+
+  await app.fill('Query Port', '2402')
+  await save(app)
+  await app.sees('Can not save configuration due to port errors')
+  expect(agent.requestsFor('server_update')).toEqual([])
+  await app.press('Ignore Warning')
+  await save(app)
+  await app.sees('Configuration updated')
+  expect(dayz.record.process?.ports).toEqual({ game: 2302, query: 2402 })
+  await app.press('Save') // nothing is unsaved any more
+})
+
+test('a save changes only what was edited here, and waits where the server runs', async ({ app, agent }) => {
+  const dayz = agent.addServer({ state: 'server.running' })
+  await app.openServer(dayz.id, 'Settings')
+  await app.press('Auto-Start Server')
+  // Meanwhile somebody else has named the server and changed its address.
+  dayz.record.environment!.metadata = '{"human_readable":"Chernarus"}'
+  await save(app)
+  await app.sees('Configuration updated')
+  expect(dayz.record.environment?.metadata).toBe('{"human_readable":"Chernarus"}')
+  expect(dayz.record.process?.launch_on_startup).toBe(true)
+
+  await app.fill('Network Interface', '10.0.0.300')
+  await app.sees('Invalid network interface configuration!')
+  await app.fill('Network Interface', '10.0.0.3')
+  await save(app)
+  await expect.poll(() => dayz.record.process?.updateWhileUp).toEqual({ ip: '10.0.0.3' })
+  await app.sees('Unapplied change')
+  await app.press('Update Behaviour')
+  await app.press('Shutdown for mod updates')
+  await save(app)
+  await expect.poll(() => dayz.record.environment?.shutdown_mod_update).toBe(true)
+  dayz.setState('server.stopped')
+  expect(dayz.record.process).toMatchObject({ ip: '10.0.0.3', launch_on_startup: true })
+})
+
+test('an operator plans how players are warned and kicked', async ({ app, agent }) => {
+  const dayz = agent.addServer()
+  await app.openServer(dayz.id, 'Settings')
+  await app.press('Notifications')
+  await app.press('Shutdown Notification')
+  await app.press('Kick on countdown')
+  await app.fill('Kick Timer (seconds):', '150')
+  await app.sees("After stop (won't run)")
+  await app.fill('Duration (seconds):', '300')
+  await app.sees('150s before stop')
+  await app.fill('Interval (seconds):', '')
+  await save(app)
+  await app.sees('Configuration updated')
+  expect(dayz.record.game?.notifications).toEqual({
+    shutdown: {
+      ...{ enabled: true, timer: 300, interval: 5, message: 'Server is restarting in {{countdown}} seconds' },
+      kick: { engage: true, timer: 150, message: 'Server is stopping' },
+      lock: { engage: false, timer: 60 },
+    },
+    ...{ update_game: null, update_mod: null },
+  })
+})
+
+test('an operator browses for what is backed up, and learns what it will take', async ({ app, agent }) => {
+  const dayz = agent.addServer({ files: { "mpmissions/Bob's world/data.bin": 'x'.repeat(2_048) } })
+  await app.openServer(dayz.id, 'Settings')
+  await app.press('Server Operations')
+  await app.sees('No scheduled paths')
+  await app.page.getByRole('button', { name: 'Browse' }).last().click()
+  const selector = app.within('Select Backup Directory')
+  await selector.root.getByRole('treeitem', { name: 'mpmissions' }).click()
+  await app.page.keyboard.press('ArrowRight')
+  await selector.sees("Bob's world")
+  await selector.root.getByRole('treeitem', { name: "Bob's world" }).click()
+  await selector.press('Select Directory')
+  await app.sees('168 copies, 336 KB')
+  await save(app)
+  await expect.poll(() => dayz.record.process?.backups?.filelist).toEqual(["mpmissions/Bob's world"])
+})
+
+describe('edits that are not saved', () => {
+  test('are asked about on every way out', async ({ app, agent }) => {
+    const [dayz, other] = [agent.addServer({ name: 'Here' }), agent.addServer({ name: 'There' })]
+    await app.openServer(dayz.id, 'Settings')
+    const isStillHere = async () => expect(await app.field('Game Port').inputValue()).toBe('2999')
+    await app.fill('Game Port', '2999')
+
+    await app.press('Overview')
+    await app.within('Unsaved Changes').press('Cancel')
+    await isStillHere()
+    await app.openServer(other.id)
+    await app.within('Unsaved Changes').press('Cancel')
+    await isStillHere()
+
+    const questions: string[] = []
+    app.page.on('dialog', async dialog => {
+      questions.push(dialog.type())
+      await dialog.dismiss()
+    })
+    await app.page.close({ runBeforeUnload: true })
+    await expect.poll(() => questions).toEqual(['beforeunload'])
+    await isStillHere()
+
+    await app.press('Overview')
+    await app.within('Unsaved Changes').press('Proceed Anyway')
+    await app.openServer(other.id)
+    await app.sees('There')
+  })
+})

@@ -1,0 +1,37 @@
+import type { ServerProcess, ServerRecord } from '@/core/protocol/servers'
+import type { TextKey } from '@/core/texts/keys'
+import type { LinkedPorts } from './settingsGates'
+
+type Ports = NonNullable<ServerProcess['ports']>
+
+/** The ports as the game will use them: some games derive all others from the game port. */
+export function effectivePorts(ports: Ports | undefined, linked?: LinkedPorts): Ports {
+  const { game } = ports ?? {}
+  if (linked === 'arma3' && Number.isInteger(game)) return { ...ports, query: game! + 1, rcon: game! + 4 }
+  if (linked === 'garrysmod') return { ...ports, query: game, rcon: game }
+  return { ...ports }
+}
+
+const isPort = (port: unknown) => Number.isInteger(port) && Number(port) >= 1024 && Number(port) <= 65_535
+
+/** What is wrong with a port as far as this server alone tells. */
+export function findPortFault(name: string, ports: Ports, linked?: LinkedPorts): TextKey | undefined {
+  const derived = linked === 'arma3' && name === 'game' ? [ports.query, ports.rcon] : []
+  if (![ports[name], ...derived].every(isPort)) return 'ServerSettings.errors.portInvalid'
+  const own = linked === 'garrysmod' ? [ports.game] : Object.values(ports)
+  return new Set(own).size < own.length ? 'ServerSettings.errors.portDoubleAllocate' : undefined
+}
+
+/** Whether another server of the agent has the port, or one that follows it. */
+export function isPortTaken(
+  name: string,
+  ports: Ports,
+  others: readonly ServerRecord[],
+  linked?: LinkedPorts,
+) {
+  const wanted = linked === 'arma3' && name === 'game' ? [ports.game, ports.query, ports.rcon] : [ports[name]]
+  return others.some(({ process }) => {
+    const { game, query, rcon } = process?.ports ?? {}
+    return wanted.some(port => port !== undefined && [game, query, rcon].includes(port))
+  })
+}

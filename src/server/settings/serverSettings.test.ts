@@ -1,0 +1,108 @@
+import { describe, expect, it } from 'vitest'
+import type { ServerRecord } from '@/core/protocol/servers'
+import { differingPaths } from '@/core/editing/differences'
+import { configurationOf, readSettings } from './serverSettings'
+import type { SettingsContext } from './settingsGates'
+
+const dayz: SettingsContext = { title: 'dayz_pc', agentVersion: '1.1.58', os: 'linux', features: {} }
+const sent = (record: ServerRecord, context: Partial<SettingsContext> = {}) => {
+  const inContext = { ...dayz, ...context }
+  return configurationOf(readSettings(record, inContext).settings, inContext)
+}
+
+it('an empty record becomes a whole one, and reading it again finds no difference', () => {
+  const { settings } = readSettings({}, dayz)
+  expect(settings).toMatchObject({
+    environment: { log_storage: { enabled: false, maximum_keep: 7 }, eligible_for_update: true },
+    process: {
+      metrics_retention: 7,
+      backups: { interval: 60, target: 'local' },
+      lifeness_probe: { interval: 30 },
+    },
+    features: { queue_grace_dz: { removal: 180 }, storage_wipe: { dayz: { flag: 'full' } } },
+  })
+  expect(differingPaths(settings, readSettings(settings as ServerRecord, dayz).settings)).toEqual([])
+})
+
+it.each<[string, ServerRecord, Partial<SettingsContext>, object]>([
+  ['a retention without sense', { process: { metrics_retention: -2 } }, {}, { metrics_retention: 7 }],
+  ['half a day of metrics', { process: { metrics_retention: 2.7 } }, {}, { metrics_retention: 2 }],
+  ['no grace period', { process: { grace_period: 0 } }, {}, { grace_period: 30 }],
+  [
+    'warnings that are off',
+    { game: { notifications: { shutdown: { timer: 9 }, update_mod: null as never } } },
+    {},
+    { notifications: { shutdown: { timer: 9, enabled: true }, update_game: null, update_mod: null } },
+  ],
+  [
+    'ports that follow the game port',
+    { process: { ports: { game: 2302, query: 1, rcon: 1 } } },
+    { title: 'arma3' },
+    { ports: { game: 2302, query: 2303, rcon: 2306 } },
+  ],
+  [
+    'words that a game takes one by one',
+    { process: { launch_params: ['-a -b', ' -c '] } },
+    { title: 'sdtd' },
+    { launch_params: ['-a', '-b', '-c'] },
+  ],
+  [
+    'a list of paths that was stored as text',
+    { process: { backups: { filelist: '["saves","mods"]' as never } } },
+    {},
+    { backups: { filelist: ['saves', 'mods'] } },
+  ],
+  [
+    'the older name of how long logs are kept',
+    { environment: { log_storage: { enabled: true, maximum_days: 14, patterns: '*.log' as never } } },
+    {},
+    { log_storage: { enabled: true, maximum_keep: 14, patterns: ['*.log'] } },
+  ],
+  [
+    'a streamed console where the game can have one',
+    {},
+    { features: { InteractiveProcess: true, ServerStreamingType: 2 } },
+    { try_interactive_execution: true, streaming: { enabled: true } },
+  ],
+  [
+    'features that the manager does not know',
+    { features: { other: { a: 1 } } },
+    {},
+    { features: { other: { a: 1 } } },
+  ],
+])('sends %s', (_, record, context, configuration) => {
+  expect(sent(record, context)).toMatchObject(configuration)
+})
+
+it.each([
+  ['1.1.20', [], ['storage_wipe', 'target', 'metrics_retention', 'interval_backups_paths']],
+  ['1.1.44', ['storage_wipe', 'target'], ['metrics_retention', 'interval_backups_paths']],
+  ['1.1.49', ['storage_wipe', 'target', 'metrics_retention', 'interval_backups_paths'], []],
+])('sends an agent of version %s only what it knows', (agentVersion, known, unknown) => {
+  const text = JSON.stringify(sent({}, { agentVersion }))
+  expect(known.filter(key => !text.includes(`"${key}"`))).toEqual([])
+  expect(unknown.filter(key => text.includes(`"${key}"`))).toEqual([])
+})
+
+describe('what waits for the server to go down', () => {
+  const record: ServerRecord = {
+    process: {
+      ip: '0.0.0.0',
+      ports: { game: 2302, query: 2303 },
+      updateWhileUp: { ip: '10.0.0.2', ports: { game: 2402 }, affinity_mask: 3 },
+    },
+  }
+  it('shows in the fields, is marked, and is sent as it shows', () => {
+    const { pending, settings } = readSettings(record, dayz)
+    expect(pending).toEqual(['ip', 'ports.game', 'affinity_mask'])
+    expect(settings.process).toMatchObject({ ip: '10.0.0.2', ports: { game: 2402, query: 2303 } })
+    expect(sent(record)).toMatchObject({ ip: '10.0.0.2', affinity_mask: 3 })
+    expect(sent(record)).not.toHaveProperty('updateWhileUp')
+  })
+})
+
+it('says so when stored backup paths are lost', () => {
+  const read = (filelist: unknown) =>
+    readSettings({ process: { backups: { filelist: filelist as string[] } } }, dayz).lostBackupPaths
+  expect([read('x'), read('saves'), read([])]).toEqual([true, false, false])
+})

@@ -1,0 +1,231 @@
+import { isPlainObject } from '@/core/values/isPlainObject'
+import { plainCopy } from '@/core/values/exactNumbers'
+import type {
+  BackupSettings,
+  LivenessProbe,
+  ServerEnvironment,
+  ServerProcess,
+  ServerRecord,
+  ShutdownWarning,
+} from '@/core/protocol/servers'
+import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
+import { getTitleFamily, hasFeature } from '@/core/titles/titles'
+import { coresOfMask, maskOfCores } from './cpuMask'
+import { effectivePorts } from './serverPorts'
+import { gatesOf, isOffered, isUsual, type OptionalFeature, type SettingsContext } from './settingsGates'
+import { readPathList, readPatternList } from './storedLists'
+import { normalizeWipeSchedule, type StorageWipe } from './storageWipe'
+
+/** What the fields of the settings edit: the parts of a server's record with all that a record can lack. */
+export interface ServerSettings {
+  environment: ServerEnvironment & { log_storage: LogStorage }
+  process: ServerProcess & { backups: BackupSettings; lifeness_probe: LivenessProbe }
+  features: ServerFeatures
+  notifications: Record<string, ShutdownWarning | null>
+}
+
+export interface LogStorage {
+  enabled: boolean
+  /** In days. */
+  maximum_keep: number
+  patterns: string[]
+}
+
+export interface ServerFeatures {
+  queue_grace_dz?: { enabled?: boolean; on_disconnect?: boolean; on_kick?: boolean; removal?: number }
+  storage_wipe?: StorageWipe
+  projectZomboidModReconcile?: { enabled?: boolean; interval?: number }
+  [feature: string]: unknown
+}
+
+export interface LoadedSettings {
+  settings: ServerSettings
+  /** Dotted paths below `process` that the agent applies only once the server is down. */
+  pending: string[]
+  /** The stored list of backup paths couldn't be read. */
+  lostBackupPaths: boolean
+}
+
+export const NOTIFICATION_TYPES = ['shutdown', 'update_game', 'update_mod'] as const
+
+/** Makes a record complete. What is filled in here doesn't count as an edit. */
+export function readSettings(record: ServerRecord, context: SettingsContext): LoadedSettings {
+  const copy = plainCopy({
+    environment: record.environment ?? {},
+    process: record.process ?? {},
+    features: (record.features ?? {}) as ServerFeatures,
+    notifications: (record.game?.notifications ?? {}) as Record<string, ShutdownWarning | null>,
+  })
+  const gates = gatesOf(context)
+  const isDayz = context.title === 'dayz_pc' || context.title === 'dayz_experimental_pc'
+  const storedPaths: unknown = copy.process.backups?.filelist
+
+  const process: ServerProcess = {
+    launch_on_startup: false,
+    process_monitoring: false,
+    restore_mods_on_startup: false,
+    ...copy.process,
+    lifeness_probe: copy.process.lifeness_probe ?? {
+      ...{ enabled: false, interval: 30, max_failures: 3, reset_failures: true },
+    },
+  }
+  if (gates.retention && !(Number(process.metrics_retention) > 0)) process.metrics_retention = 7
+  if (gates.interactive) {
+    if (!('try_interactive_execution' in process)) process.try_interactive_execution = true
+    process.streaming = { enabled: isDayz, ...(isPlainObject(process.streaming) && process.streaming) }
+  }
+
+  const { updateWhileUp } = process
+  const pending = isPlainObject(updateWhileUp) ? mergePending(process, updateWhileUp) : []
+  delete process.updateWhileUp
+  process.affinity_mask = maskOfCores(coresOfMask(process.affinity_mask))
+  process.backups = readBackups(process.backups, gates.backupTargets)
+
+  const environment: ServerEnvironment = {
+    ...(gates.chainUpdates && { keep_stopped_for_chain_updates: true }),
+    ...(gates.retention && { eligible_for_update: true }),
+    ...copy.environment,
+    log_storage: readLogStorage(copy.environment.log_storage),
+  }
+  return {
+    settings: {
+      environment: environment as ServerSettings['environment'],
+      process: process as ServerSettings['process'],
+      features: readFeatures(copy.features, context),
+      notifications: readNotifications(copy.notifications),
+    },
+    pending,
+    lostBackupPaths:
+      typeof storedPaths === 'string' && storedPaths !== '' && readPathList(storedPaths).length === 0,
+  }
+}
+
+/** Takes over what waits for the server to go down, and tells at which paths it differs. */
+export function mergePending(target: object, pending: object, parent = ''): string[] {
+  const values = target as Record<string, unknown>
+  return Object.entries(pending).flatMap(([key, value]) => {
+    const path = `${parent}${key}`
+    const now = values[key]
+    if (isPlainObject(value) && isPlainObject(now)) return mergePending(now, value, `${path}.`)
+    if (value === now) return []
+    values[key] = value
+    return [path]
+  })
+}
+
+function readBackups(stored: BackupSettings | undefined, hasTargets: boolean): BackupSettings {
+  const backups: BackupSettings = stored ?? {
+    ...{ at_startup: false, enabled: false, interval: 60, maximum_keep_time: 30 },
+  }
+  return {
+    ...backups,
+    filelist: readPathList(backups.filelist),
+    interval_backups_paths: readPathList(backups.interval_backups_paths),
+    ...(hasTargets && { target: backups.target || 'local' }),
+  }
+}
+
+function readLogStorage(stored: unknown): LogStorage {
+  const { enabled, maximum_keep, maximum_days, patterns } = (stored ??
+    {}) as ServerEnvironment['log_storage'] & object
+  const days = maximum_keep ?? maximum_days
+  return {
+    enabled: enabled === true,
+    maximum_keep: days === undefined || (days as unknown) === '' ? 7 : days,
+    patterns: readPatternList(patterns),
+  }
+}
+
+/** A stored entry is one that is switched on. */
+const readNotifications = (stored: Record<string, ShutdownWarning | null>) => ({
+  ...stored,
+  ...Object.fromEntries(
+    NOTIFICATION_TYPES.map(type => [
+      type,
+      stored[type] ? { ...stored[type], enabled: true } : { enabled: false },
+    ]),
+  ),
+})
+
+function readFeatures(features: ServerFeatures, context: SettingsContext): ServerFeatures {
+  const { title } = context
+  const family = getTitleFamily(title)
+  const mayHave = (feature: OptionalFeature) => isUsual(title, feature) || isOffered(context, feature)
+
+  if (mayHave('queue_grace_dz'))
+    features.queue_grace_dz ??= { enabled: false, on_disconnect: false, on_kick: false, removal: 180 }
+
+  if (gatesOf(context).storageWipe) features.storage_wipe ??= { enabled: false, schedule: '', cron: false }
+  const wipe = features.storage_wipe
+  if (wipe) {
+    if (family === 'dayz') wipe.dayz ??= { flag: 'full' }
+    if (family === 'rust') wipe.rust ??= { flag: 'full', fixed_seed: 0, seed_update: false }
+    wipe.preprocessing = { stop_server: true, create_backup: true, ...wipe.preprocessing }
+    wipe.postprocessing = { start_server: true, disable_after_wipe: false, ...wipe.postprocessing }
+    normalizeWipeSchedule(wipe)
+  }
+
+  if (mayHave('projectZomboidModReconcile')) features.projectZomboidModReconcile ??= {}
+  const reconcile = features.projectZomboidModReconcile
+  if (reconcile) {
+    reconcile.enabled ??= false
+    if (!(Number(reconcile.interval) >= 1)) reconcile.interval = 15
+  }
+  return features
+}
+
+/** The launch parameters as the game gets them: some take each word as one of its own. */
+export function splitLaunchParams(params: unknown, title?: string): string[] {
+  const list = Array.isArray(params) ? params.map(String) : []
+  return hasFeature(title, 'unityLaunchParameters')
+    ? list.flatMap(text => text.split(/\s+/).filter(Boolean))
+    : list
+}
+
+/** All that the settings change about a server, as the agent takes it. */
+export function configurationOf(settings: ServerSettings, context: SettingsContext): ServerConfiguration {
+  const { environment, process, notifications } = plainCopy(settings)
+  const features = plainCopy(settings.features)
+  const gates = gatesOf(context)
+  if (features.storage_wipe) normalizeWipeSchedule(features.storage_wipe)
+  const { target = 'local', interval_backups_paths, ...backups } = process.backups
+
+  return {
+    restore_mods_on_startup: process.restore_mods_on_startup,
+    launch_on_startup: process.launch_on_startup,
+    process_monitoring: process.process_monitoring,
+    ip: process.ip,
+    rcon_password: process.rcon_password,
+    ports: effectivePorts(process.ports, gates.linkedPorts),
+    priorityApiKey: environment.priorityApiKey,
+    priorityServer: environment.priorityServer,
+    launch_params: splitLaunchParams(process.launch_params, context.title),
+    notifications: Object.fromEntries(
+      Object.entries(notifications).map(([type, entry]) => [type, entry?.enabled ? entry : null]),
+    ),
+    log_storage: environment.log_storage,
+    affinity_mask: process.affinity_mask,
+    backups: {
+      ...backups,
+      ...(gates.backupTargets && { target: target || 'local' }),
+      ...(gates.intervalPaths && { interval_backups_paths }),
+    },
+    shutdown_mod_update: environment.shutdown_mod_update,
+    shutdown_title_update: environment.shutdown_title_update,
+    shutdown_mod_update_ignore_serverside: environment.shutdown_mod_update_ignore_serverside,
+    lifeness_probe: process.lifeness_probe,
+    metadata: environment.metadata,
+    features,
+    grace_period: process.grace_period || 30,
+    ...(gates.chainUpdates && {
+      keep_stopped_for_chain_updates: environment.keep_stopped_for_chain_updates,
+    }),
+    ...(gates.retention && {
+      metrics_retention: Math.max(1, Math.trunc(Number(process.metrics_retention)) || 1),
+      eligible_for_update: environment.eligible_for_update !== false,
+    }),
+    ...(gates.interactive && { try_interactive_execution: process.try_interactive_execution === true }),
+    ...(gates.consoleStreaming && { streaming: { enabled: process.streaming?.enabled === true } }),
+    priority_level: process.priority_level ?? null,
+  }
+}

@@ -1,0 +1,61 @@
+import { isAgentVersionAtLeast } from '@/core/access/versions'
+import type { TitleFeatures } from '@/core/protocol/titles'
+import { getDeploymentConfig, hasFeature } from '@/core/titles/titles'
+import { INTERVAL_PATHS_SINCE } from '../backupPathCoverage'
+
+/** What decides which settings a server has. */
+export interface SettingsContext {
+  /** The key of the server's game title. */
+  title?: string
+  agentVersion?: string
+  /** The system family of the agent's host. */
+  os?: string
+  /** What the agent can do for the game; false when it didn't say. */
+  features: TitleFeatures | false
+}
+
+export type OptionalFeature = 'queue_grace_dz' | 'storage_wipe' | 'projectZomboidModReconcile'
+
+/** The ports that follow the game port. */
+export type LinkedPorts = 'arma3' | 'garrysmod'
+
+export function gatesOf(context: SettingsContext) {
+  const { title, agentVersion, features } = context
+  const since = (version: string) => isAgentVersionAtLeast(agentVersion, version)
+  const canRunInteractively = since('1.1.45') && features !== false && features.InteractiveProcess === true
+  const streamingType = features !== false ? features.ServerStreamingType : undefined
+  return {
+    storageWipe: since('1.1.21') && isOffered(context, 'storage_wipe'),
+    queueGrace: isOffered(context, 'queue_grace_dz'),
+    modReconcile: isOffered(context, 'projectZomboidModReconcile'),
+    logPatterns: since('1.1.26'),
+    backupTargets: since('1.1.40'),
+    chainUpdates: since('1.1.40'),
+    pathSizes: since('1.1.41'),
+    /** How long metrics are kept, and whether the server is updated at all. */
+    retention: since('1.1.45'),
+    interactive: canRunInteractively,
+    consoleStreaming: canRunInteractively && (streamingType === 2 || streamingType === 3),
+    intervalPaths: since(INTERVAL_PATHS_SINCE),
+    linkedPorts: linkedPortsOf(title, since),
+  }
+}
+
+export type SettingsGates = ReturnType<typeof gatesOf>
+
+/** Where the agent lists none of the game's optional features, the title's own entry decides. */
+export function isOffered({ title, features }: SettingsContext, feature: OptionalFeature) {
+  const listed = features !== false ? features.optional_features : undefined
+  return Array.isArray(listed) ? listed.includes(feature) : isUsual(title, feature)
+}
+
+export const isUsual = (title: string | undefined, feature: OptionalFeature) =>
+  (feature === 'queue_grace_dz' && hasFeature(title, 'queueGrace')) ||
+  (feature === 'storage_wipe' && hasFeature(title, 'storageWipe') === true)
+
+function linkedPortsOf(title: string | undefined, since: (version: string) => boolean) {
+  const { portRules } = getDeploymentConfig(title)
+  if (portRules === 'arma3' && since('1.1.56')) return portRules
+  if (portRules === 'garrysmod' && since('1.1.54')) return portRules
+  return undefined
+}

@@ -1,0 +1,99 @@
+import { describe, expect, it } from 'vitest'
+import { coresOfMask, maskOfCores } from './cpuMask'
+import { isNetworkInterface, parseLinuxInterfaces, parseWindowsInterfaces } from './networkInterfaces'
+import { findPortFault, isPortTaken } from './serverPorts'
+import { shutdownTimeline } from './shutdownTimeline'
+import { describeWipeSchedule, localTimeOf } from './storageWipe'
+
+it.each([
+  [[0, 1, 2, 3], 15],
+  [[52], 2 ** 52],
+  [[53], '9007199254740992'],
+  [[0, 63], '9223372036854775809'],
+  [[], 0],
+])('cores %j make the mask %s', (cores, mask) => {
+  expect(maskOfCores(cores)).toBe(mask)
+  expect(coresOfMask(mask)).toEqual(cores)
+})
+
+it('reads a mask as agents send it', () => {
+  expect([coresOfMask(2n ** 62n), coresOfMask(-1), coresOfMask('x')]).toEqual([[62], [], []])
+})
+
+describe('ports', () => {
+  it.each([
+    ['game', { game: 1023 }, undefined, 'portInvalid'],
+    ['game', { game: '2302' as never }, undefined, 'portInvalid'],
+    ['game', { game: 65_535 }, undefined, undefined],
+    ['game', { game: 65_533, query: 65_534, rcon: 65_537 }, 'arma3', 'portInvalid'],
+    ['query', { game: 2302, query: 2302 }, undefined, 'portDoubleAllocate'],
+    ['game', { game: 27_015, query: 27_015, rcon: 27_015 }, 'garrysmod', undefined],
+  ] as const)('%s of %j (%s): %s', (name, ports, linked, fault) => {
+    expect(findPortFault(name, ports, linked)).toBe(fault && `ServerSettings.errors.${fault}`)
+  })
+
+  it('are taken by any port of another server', () => {
+    const others = [{ process: { ports: { game: 2303 } } }, {}]
+    const ports = { game: 2302, query: 2303, rcon: 2306 }
+    expect(isPortTaken('game', ports, others)).toBe(false)
+    expect(isPortTaken('game', ports, others, 'arma3')).toBe(true)
+    expect(isPortTaken('query', ports, others)).toBe(true)
+  })
+})
+
+it.each([
+  ['10.0.0.255', true],
+  ['010.0.0.1', true],
+  ['10.0.0.256', false],
+  ['10.0.0', false],
+  ['::', true],
+  ['::1', true],
+  ['fe80::1%eth0', true],
+  ['1::%eth0', false],
+  ['::ffff:10.0.0.1', true],
+  ['1:2:3:4:5:6:7:8', true],
+  ['1:2:3:4:5:6:7', false],
+  ['1::2::3', false],
+  [':1', false],
+])('%s as a network interface: %s', (address, isOne) => {
+  expect(isNetworkInterface(address)).toBe(isOne)
+})
+
+it('finds the IPv4 addresses of a host', () => {
+  const linux = 'lo UNKNOWN 127.0.0.1/8 ::1/128\neth0 UP 10.0.0.2/24 10.0.0.3/24 fe80::1/64\n'
+  expect(parseLinuxInterfaces(linux).map(({ name, ip }) => `${name} ${ip}`)).toEqual([
+    ...['eth0 10.0.0.2', 'eth0 10.0.0.3'],
+  ])
+  const windows = '"InterfaceAlias","IPAddress"\r\n"Ethernet","10.0.0.2"\r\n"Loopback","127.0.0.1"\r\n'
+  expect(parseWindowsInterfaces(windows)).toEqual([{ name: 'Ethernet', ip: '10.0.0.2' }])
+})
+
+it.each([
+  [
+    { timer: 120, kick: { engage: true, timer: 60 }, lock: { engage: true, timer: 60 } },
+    'start lock:60 kick:60 stop',
+  ],
+  [{ timer: 120, kick: { engage: true, timer: 150 } }, 'start stop kick:-30'],
+  [{ timer: -5, lock: { engage: false, timer: 3 } }, 'start stop'],
+])('the steps before a stop with %j', (warning, steps) => {
+  const text = shutdownTimeline(warning).map(({ kind, left }) =>
+    left === undefined ? kind : `${kind}:${left}`,
+  )
+  expect(text.join(' ')).toBe(steps)
+})
+
+it.each([
+  ['2026-01-05 04:00', '2026-01-05T04:00'],
+  ['2026-01-05T04:00:30.5', '2026-01-05T04:00'],
+  [' 0 0 4 * * 1 ', '0 0 4 * * 1'],
+  [new Date(2026, 0, 5, 4).toISOString(), '2026-01-05T04:00'],
+  ['soon', 'soon'],
+])('a wipe at "%s" is stored as "%s"', (typed, stored) => {
+  expect(localTimeOf(typed)).toBe(stored)
+})
+
+it('shows a stored wipe as an operator reads it', () => {
+  expect(['', '0 0 4 * * 1', '2026-01-05T04:00'].map(describeWipeSchedule)).toEqual([
+    ...['—', '0 0 4 * * 1', expect.stringMatching(/January 5, 2026.*04:00/)],
+  ])
+})

@@ -1,0 +1,27 @@
+/** Lists that older agents and managers have stored as text. */
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** A text that is no JSON counts as the one path, unless it is the remains of a list. */
+export function readPathList(stored: unknown): string[] {
+  if (Array.isArray(stored)) return stored
+  if (stored === undefined || stored === null || stored === '') return []
+  const text = String(stored)
+  const parsed = typeof stored === 'string' ? parse(text) : stored
+  if (Array.isArray(parsed)) return parsed
+  if (parsed !== undefined) return [typeof parsed === 'object' ? JSON.stringify(parsed) : String(parsed)]
+  return text.length > 1 && !text.includes('","') ? [text] : []
+}
+
+export function readPatternList(stored: unknown): string[] {
+  if (Array.isArray(stored)) return stored
+  if (typeof stored !== 'string') return []
+  const parsed = parse(stored)
+  return parsed === undefined ? [stored] : Array.isArray(parsed) ? parsed : []
+}

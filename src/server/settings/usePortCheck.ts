@@ -1,0 +1,64 @@
+import { computed, onScopeDispose, reactive, ref, type Ref } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import type { ServerProcess } from '@/core/protocol/servers'
+import type { TextKey } from '@/core/texts/keys'
+import { effectivePorts, findPortFault, isPortTaken } from './serverPorts'
+import type { LinkedPorts } from './settingsGates'
+
+const REST_MS = 1_000
+
+/** Checks ports while they are typed, and those that weren't yet before they are saved. */
+export function usePortCheck(
+  agent: string,
+  server: string,
+  process: Readonly<Ref<ServerProcess | undefined>>,
+  linked: () => LinkedPorts | undefined,
+) {
+  const portErrors = reactive<Record<string, TextKey>>({})
+  const ignorePortWarnings = ref(false)
+  const unchecked = new Set<string>()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(timer))
+
+  const ports = () => effectivePorts(process.value?.ports, linked())
+
+  function onPortChanged(name: string) {
+    ignorePortWarnings.value = false
+    unchecked.add(name)
+    clearTimeout(timer)
+    timer = setTimeout(() => void check(name), REST_MS)
+  }
+
+  async function check(name: string) {
+    unchecked.delete(name)
+    const now = ports()
+    const fault = findPortFault(name, now, linked()) ?? (await findTaken(name, now))
+    if (unchecked.has(name)) return // typed on meanwhile
+    if (fault) portErrors[name] = fault
+    else delete portErrors[name]
+  }
+
+  async function findTaken(name: string, now: ReturnType<typeof ports>): Promise<TextKey | undefined> {
+    const reply = await askAgent(agent, 'servers', {}, 10_000)
+    const others = reply.status === 'ok' ? (reply.servers ?? []) : []
+    const isTaken = isPortTaken(
+      name,
+      now,
+      others.filter(({ id }) => String(id) !== server),
+      linked(),
+    )
+    return isTaken ? 'ServerSettings.errors.portOccupiedByOtherServer' : undefined
+  }
+
+  return {
+    portErrors,
+    ignorePortWarnings,
+    hasPortErrors: computed(() => Object.keys(portErrors).length > 0),
+    onPortChanged,
+    /** Before a save. */
+    async checkRest() {
+      clearTimeout(timer)
+      await Promise.all([...unchecked].map(check))
+    },
+  }
+}

@@ -1,0 +1,146 @@
+import { computed, inject, provide, ref, shallowRef, type InjectionKey } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { useBusy } from '@/core/asking/useBusy'
+import { getConnection } from '@/core/connections/registry'
+import { mergeEdits } from '@/core/editing/differences'
+import { useDraft } from '@/core/editing/useDraft'
+import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
+import type { ServerRecord } from '@/core/protocol/servers'
+import type { TitleFeatures } from '@/core/protocol/titles'
+import { useI18n } from '@/core/texts/texts'
+import { reasonOf } from '@/core/asking/reasonOf'
+import type { ServerTabProps } from '../serverTab'
+import { configurationOf, readSettings, splitLaunchParams, type ServerSettings } from './serverSettings'
+import { gatesOf, type SettingsContext } from './settingsGates'
+import { usePortCheck } from './usePortCheck'
+
+const LOAD_MS = 10_000
+const SAVE_MS = 300_000
+
+export type SettingsWork = 'updating' | 'kill' | 'forcekill' | 'deleting'
+
+type SettingsForm = ReturnType<typeof openServerSettings>
+const settingsForm = Symbol('settings of a server') as InjectionKey<SettingsForm>
+
+/** The form that the sections of the settings edit together. */
+export const useServerSettings = () => inject(settingsForm)!
+
+/** Reads, edits and saves all settings of a server, for the screen and the sections in it. */
+export function openServerSettings({ agent, server, serverData }: ServerTabProps) {
+  const { t } = useI18n()
+  const { busy, run } = useBusy<SettingsWork>()
+
+  const title = ref(serverData.title)
+  const availableFeatures = shallowRef<TitleFeatures | false>()
+  const failure = shallowRef<Failure>()
+  /** Dotted paths in `process` that the agent applies once the server is down. */
+  const pending = shallowRef<string[]>([])
+  /** The network interface was edited and is no address. */
+  const hasInvalidAddress = ref(false)
+
+  const connection = computed(() => getConnection(agent))
+  const context = computed<SettingsContext>(() => ({
+    title: title.value,
+    agentVersion: connection.value?.systemInfo?.agent?.version,
+    os: connection.value?.systemInfo?.os?.family,
+    features: availableFeatures.value ?? false,
+  }))
+  const gates = computed(() => gatesOf(context.value))
+
+  const form = useDraft<ServerSettings>({ isBusy: () => busy.value !== undefined })
+  const ports = usePortCheck(
+    agent,
+    server,
+    computed(() => form.draft.value?.process),
+    () => gates.value.linkedPorts,
+  )
+
+  const askRecord = () => askAgent(agent, 'server', { server }, LOAD_MS)
+
+  async function load() {
+    failure.value = undefined
+    const reply = await askRecord()
+    if (reply.status !== 'ok' || !reply.server) {
+      failure.value = reply.status === 'error' ? reply : { status: 'error', error: 'unreadable', details: '' }
+      return
+    }
+    title.value = reply.server.title ?? title.value
+    availableFeatures.value ??= await askFeatures()
+    take(reply.server)
+  }
+
+  async function askFeatures() {
+    const reply = await askAgent(agent, 'title_features', { title: title.value ?? '' }, LOAD_MS)
+    return (reply.status === 'ok' && reply.parameters?.features) || false
+  }
+
+  function take(record: ServerRecord) {
+    const loaded = readSettings(record, context.value)
+    form.load(loaded.settings)
+    pending.value = loaded.pending
+    if (loaded.lostBackupPaths) {
+      notify({
+        type: 'warning',
+        title: 'Backup Configuration Recovery',
+        text: 'Backup file paths were corrupted and have been reset. Please re-add your backup paths.',
+      })
+    }
+  }
+
+  async function saveChanges() {
+    await run('updating', async () => {
+      await ports.checkRest()
+      const obstacle = findObstacle()
+      if (obstacle) return notify({ type: 'error', title: t(obstacle) })
+
+      // The name, a wipe that has switched itself off and the like may have changed since the form was loaded.
+      const now = await askRecord()
+      if (now.status !== 'ok' || !now.server) return fail(now)
+      const settings = mergeEdits(
+        readSettings(now.server, context.value).settings,
+        form.saved.value!,
+        form.draft.value!,
+      )
+      settings.process.launch_params = splitLaunchParams(settings.process.launch_params, title.value)
+      const configuration = configurationOf(settings, context.value)
+      const reply = await askAgent(agent, 'server_update', { server, configuration }, SAVE_MS)
+      if (reply.status !== 'ok') return fail(reply)
+
+      notify({ type: 'success', title: t('ServerSettings.messages.configurationUpdated') })
+      form.load(settings)
+      const saved = await askRecord()
+      if (saved.status === 'ok' && saved.server) take(saved.server)
+      else console.warn('[ServerSettings] The saved settings could not be read again')
+    })
+  }
+
+  function fail(reply: { status: string } | Failure) {
+    const title = t('ServerSettings.messages.failedToUpdateConfiguration')
+    notify({ type: 'error', title, text: 'error' in reply ? reasonOf(reply) : undefined })
+  }
+
+  function findObstacle() {
+    const { log_storage } = form.draft.value!.environment
+    const hasInvalidPattern = log_storage.patterns.some(pattern => String(pattern).split('*').length > 2)
+    if (ports.hasPortErrors.value && !ports.ignorePortWarnings.value)
+      return 'ServerSettings.messages.cannotSavePortErrors'
+    if (hasInvalidAddress.value) return 'ServerSettings.messages.configurationContainsErrors'
+    if (gates.value.logPatterns && log_storage.enabled && hasInvalidPattern)
+      return 'ServerSettings.messages.invalidLogStorageWildcard'
+    return undefined
+  }
+
+  const opened = {
+    ...form,
+    ...{ agent, server, title, context, gates, availableFeatures, connection },
+    ...{ busy, run, failure, pending, hasInvalidAddress, load, saveChanges },
+    ...ports,
+    /** The sections stand only once the form is loaded. */
+    settings: computed(() => form.draft.value!),
+    isMarked: (path: string) =>
+      form.isChanged(path) || pending.value.some(late => `process.${late}` === path),
+  }
+  provide(settingsForm, opened)
+  return opened
+}
