@@ -24,6 +24,8 @@ export interface LiveServer {
   hasFigures: boolean
   /** Its agent doesn't know it, or no longer. */
   isGone: boolean
+  /** It is being given another id: until that is done, its agent may not know it. */
+  isMoving: boolean
   /** The agent can't ask this game for its players. */
   isMute: boolean
   /** Asks the agent for the record now. */
@@ -109,6 +111,7 @@ function openEntry(key: string, agent: string, server: ServerId): Entry {
     meta: unknownMeta,
     hasFigures: false,
     isGone: false,
+    isMoving: false,
     isMute: false,
     refresh: () => refresh(entry),
   })
@@ -189,7 +192,7 @@ async function refresh(entry: Entry) {
     takeRecord(entry, reply.server)
   } else if (reply.status === 'error' && reply.error === 'unknown-server') {
     entry.taken = turn
-    live.isGone = true
+    live.isGone = !live.isMoving
   }
 }
 

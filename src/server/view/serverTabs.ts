@@ -30,6 +30,7 @@ const files = defineAsyncComponent(() => import('../files/ServerFiles.vue'))
 const backups = defineAsyncComponent(() => import('../backups/ServerBackups.vue'))
 const metrics = defineAsyncComponent(() => import('../metrics/ServerMetrics.vue'))
 const settings = defineAsyncComponent(() => import('../settings/ServerSettings.vue'))
+const maintenance = defineAsyncComponent(() => import('../maintenance/ServerMaintenance.vue'))
 const planned = defineAsyncComponent(() => import('./PlannedTab.vue'))
 
 /** What the tabs look like; who may open them stands in `tabGates.ts`. */
@@ -44,7 +45,7 @@ export const serverTabs: Record<ServerTabName, ServerTab> = {
     screen: configuration,
   },
   ServerSettings: { label: 'ServerViewBase.navigation.settings', icon: Settings, screen: settings },
-  ServerMaintenance: { label: 'ServerViewBase.navigation.maintenance', icon: Wrench, screen: planned },
+  ServerMaintenance: { label: 'ServerViewBase.navigation.maintenance', icon: Wrench, screen: maintenance },
   ServerBackups: { label: 'ServerViewBase.navigation.backups', icon: Archive, screen: backups },
   ServerEvents: { label: 'ServerViewBase.navigation.events', icon: List, screen: events },
   ServerTroubleshooter: {

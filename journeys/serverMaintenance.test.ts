@@ -1,0 +1,84 @@
+import { describe } from 'vitest'
+import { expect, test } from './harness/test'
+
+describe.each(['linux', 'windows'] as const)('on %s', os => {
+  test.override('agentOptions', { os })
+
+  test('a server gets another id, and its screen follows', async ({ app, agent }) => {
+    const [dayz] = [
+      agent.addServer({ id: 'dayz-old', name: 'Chernarus' }),
+      agent.addServer({ id: 'other-1' }),
+    ]
+    await app.openServer(dayz.id, 'Maintenance')
+    const panel = app.within('Migrate server id')
+    const type = (id: string) => panel.root.getByPlaceholder('New server id').fill(id)
+    await type('abc')
+    await panel.sees('Use 4-24 letters, numbers, hyphens, or underscores.')
+    await type('Other-1')
+    if (os === 'windows') await panel.sees('Server id "Other-1" is already in use on this agent.')
+    else await panel.missesText(/already in use/)
+
+    // Somebody else takes the id while the question is open.
+    await type('dayz-new')
+    await panel.press('Migrate id')
+    await app.sees('Change the id of "dayz-old" to "dayz-new"?')
+    const rival = agent.addServer({ id: 'dayz-new' })
+    await app.press('Yes')
+    await app.sees('Server id "dayz-new" is already in use on this agent.')
+    expect(agent.requestsFor('server_migrate_id')).toEqual([])
+
+    agent.servers = agent.servers.filter(server => server !== rival)
+    await type('dayz-new-2')
+    await panel.press('Migrate id')
+    await app.press('Yes')
+    await app.sees('"dayz-old" is now "dayz-new-2"')
+    await expect.poll(() => app.page.url()).toContain('/server/dayz-new-2')
+    await app.sees('Chernarus')
+  })
+})
+
+test('stored logs are cleared folder by folder, and a refusal is counted', async ({ app, agent }) => {
+  const dayz = agent.addServer({
+    files: { 'log_storage/a/1.log': 'x', 'log_storage/b/1.log': 'x', 'log_storage/note.txt': 'x' },
+  })
+  await app.openServer(dayz.id, 'Maintenance')
+  agent.refuse('delete_file', 'file-locked')
+  await app.press('Clear Log Storage')
+  await app.press('Yes')
+  await app.sees('Cleared 0 log folder(s), 2 failed')
+  await app.press('Clear Log Storage')
+  agent.answer('server_filetree', { status: 'error', error: 'no-disk' })
+  await app.press('Yes')
+  await app.sees(`Log clearing failed for "${dayz.id}": [no-disk]`)
+})
+
+test('work whose answer is lost goes on, and nothing else begins meanwhile', async ({ app, agent }) => {
+  const dayz = agent.addServer()
+  await app.openServer(dayz.id, 'Maintenance')
+  agent.hold('server_rebuild')
+  await app.press('Rebuild Server')
+  await app.press('Yes')
+  await app.within('Server Rebuild').sees('This may take several minutes to complete')
+  dayz.record.internal_state = { ...dayz.record.internal_state, busy: true }
+  agent.hangUp()
+  await app.sees(/may still be working/)
+  await expect.poll(() => app.page.getByRole('button', { name: 'Restore Server' }).isDisabled()).toBe(true)
+  dayz.record.internal_state.busy = false
+  await expect.poll(() => app.page.getByRole('button', { name: 'Restore Server' }).isEnabled()).toBe(true)
+  expect(await app.page.getByText('Server rebuild failed').count()).toBe(0)
+})
+
+test('paths that the agent leaves alone stay in view until its record has them', async ({ app, agent }) => {
+  const dayz = agent.addServer({ files: { 'mpmissions/a.xml': 'x' } })
+  await app.openServer(dayz.id, 'Maintenance')
+  const panel = app.within('Ignored paths')
+  await panel.root.getByPlaceholder(/storage_1/).fill(' saves ')
+  await panel.press('Add')
+  await panel.press('Browse')
+  const selector = app.within('Select directory')
+  await selector.root.getByRole('treeitem', { name: 'mpmissions' }).click()
+  await selector.press('Select directory')
+  await panel.press('Save paths')
+  await app.sees('Ignored paths saved')
+  expect(dayz.record.environment?.ignored_paths).toEqual(['saves', 'mpmissions'])
+})

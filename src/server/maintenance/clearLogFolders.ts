@@ -1,0 +1,46 @@
+import { askAgent } from '@/core/asking/askAgent'
+import { holdWindow } from '@/core/editing/leaveGuard'
+import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
+import { readListing } from '@/core/servers/serverFiles'
+import { translate } from '@/core/texts/texts'
+
+const LOG_FOLDER = 'log_storage'
+
+/** Removes the folders of stored logs one after the other; single files stay. */
+export async function clearLogFolders(agent: string, server: string) {
+  notify({ type: 'info', title: translate('ServerMaintenance.messages.logsClearStarted', { server }) })
+  const listed = await askAgent(agent, 'server_filetree', { server, root: LOG_FOLDER, levels: 1 }, 30_000)
+  if (listed.status !== 'ok')
+    return notifyFailure('ServerMaintenance.messages.logsClearFailed', listed, { server })
+
+  const folders = readListing(listed.parameters, { root: LOG_FOLDER }).filter(({ isFolder }) => isFolder)
+  if (!folders.length)
+    return notify({ type: 'info', title: translate('ServerMaintenance.messages.logsClearEmpty') })
+
+  const deleted = await holdWindow(
+    removeAll(
+      agent,
+      server,
+      folders.map(({ name }) => name),
+    ),
+  )
+  const failed = folders.length - deleted
+  if (!failed) {
+    const counted = { count: deleted, server }
+    notify({ type: 'success', title: translate('ServerMaintenance.messages.logsClearCompleted', counted) })
+  } else {
+    const counted = { deleted, failed, server }
+    notify({ type: 'warning', title: translate('ServerMaintenance.messages.logsClearPartial', counted) })
+  }
+}
+
+async function removeAll(agent: string, server: string, names: string[]) {
+  let deleted = 0
+  for (const name of names) {
+    const filepath = `${LOG_FOLDER}/${name}`
+    const reply = await askAgent(agent, 'delete_file', { server, filepath }, 60_000)
+    if (reply.status === 'ok') deleted++
+  }
+  return deleted
+}

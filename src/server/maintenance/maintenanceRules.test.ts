@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest'
+import type { ServerRecord } from '@/core/protocol/servers'
+import { normalizeIgnoredPaths, readIgnoredPaths } from './ignoredPaths'
+import { serverIdIssue } from './serverIds'
+
+it.each([
+  ['abc', 'format', 'format'],
+  ['server 1', 'format', 'format'],
+  ['a'.repeat(24), undefined, undefined],
+  ['a'.repeat(25), 'format', 'format'],
+  [' myserver ', 'unchanged', 'unchanged'],
+  ['MyServer', undefined, 'unchanged'],
+  ['OTHER1', undefined, 'taken'],
+  ['  ', 'empty', 'empty'],
+])('"%s" as a new id on Linux: %s, on Windows: %s', (typed, linux, windows) => {
+  const issue = (isWindows: boolean) => serverIdIssue(typed, 'myserver', ['myserver', 'other1'], isWindows)
+  expect([issue(false), issue(true)]).toEqual([linux, windows])
+})
+
+it.each<[ServerRecord, string[]]>([
+  [{ environment: { ignored_paths: [' a ', ''] }, process: { ignored_paths: ['b'] } }, ['a']],
+  [{ environment: { ignored_paths: [] }, process: { ignored_paths: ['b'] } }, []],
+  [{ environment: { ignored_paths: 'mods/keep' } }, ['mods/keep']],
+  [{ environment: { ignored_paths: '["a","b"]' } }, ['a', 'b']],
+  [{ environment: { ignored_paths: '42' }, process: { ignored_paths: ['b'] } }, ['b']],
+  [{}, []],
+])('the paths that %j leaves alone are %j', (record, paths) => {
+  expect(readIgnoredPaths(record)).toEqual(paths)
+})
+
+it('sends each path once', () => {
+  expect(normalizeIgnoredPaths([' a', 'a', '', 'b'])).toEqual(['a', 'b'])
+})

@@ -1,0 +1,18 @@
+export type IdIssue = 'empty' | 'format' | 'unchanged' | 'taken'
+
+const IS_SERVER_ID = /^[A-Za-z0-9_-]{4,24}$/
+
+/** What keeps a typed text from being the new id of a server. On Windows ids that differ only in case are one. */
+export function serverIdIssue(
+  typed: string,
+  current: string,
+  known: readonly string[],
+  isWindows: boolean,
+): IdIssue | undefined {
+  const id = typed.trim()
+  const plain = (text: string) => (isWindows ? text.toLowerCase() : text)
+  if (!id) return 'empty'
+  if (!IS_SERVER_ID.test(id)) return 'format'
+  if (plain(id) === plain(current)) return 'unchanged'
+  return known.some(other => plain(other) === plain(id)) ? 'taken' : undefined
+}

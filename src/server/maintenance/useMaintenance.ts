@@ -1,0 +1,93 @@
+import { computed, inject, provide, type InjectionKey } from 'vue'
+import { hasPermission } from '@/core/access/permissions'
+import { isAgentVersionAtLeast } from '@/core/access/versions'
+import { useBusy } from '@/core/asking/useBusy'
+import { getConnection } from '@/core/connections/registry'
+import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
+import type { Failure } from '@/core/protocol/envelope'
+import type { TextKey } from '@/core/texts/keys'
+import { useI18n } from '@/core/texts/texts'
+import type { ServerTabProps } from '../serverTab'
+
+export const HOUR = 3_600_000
+
+export type MaintenanceWork =
+  | 'snapshot'
+  | 'changeBranch'
+  | 'rebuild'
+  | 'restore'
+  | 'export'
+  | 'clearMods'
+  | 'clearLogs'
+  | 'ignoredPaths'
+  | 'migrateId'
+  | 'copyServer'
+  | 'wipeBackups'
+  | 'serverWipe'
+
+interface LongRequest<Reply> {
+  started?: TextKey
+  request: () => Promise<Reply | Failure>
+  done: TextKey
+  failed: TextKey
+  /** What the texts name besides the server. */
+  names?: Record<string, unknown>
+  /** What only the answer tells. */
+  told?: (reply: Reply) => Record<string, unknown>
+}
+
+const maintenance = Symbol('maintenance of a server') as InjectionKey<ReturnType<typeof openMaintenance>>
+
+/** The work on the server whose panel asks. */
+export const useMaintenance = () => inject(maintenance)!
+
+/** One piece of work at a time is done on a server; it belongs to the agent and server with which it began. */
+export function openMaintenance(
+  props: Readonly<ServerTabProps>,
+  ask: (question: string) => Promise<boolean | undefined>,
+) {
+  const { agent, server } = props
+  const { t } = useI18n()
+  const { busy: processing, run } = useBusy<MaintenanceWork>()
+
+  const agentInfo = computed(() => getConnection(agent)?.systemInfo)
+  const isServerRunning = computed(() => props.serverData.state === 'server.running')
+  /** The agent works on the server, perhaps for somebody else, or still for a request whose answer was lost. */
+  const isAgentBusy = computed(() => props.serverData.internal_state?.busy === true)
+
+  /** Asks first; nothing happens without a yes. */
+  async function confirmAndRun(question: string, id: MaintenanceWork, work: () => Promise<unknown>) {
+    if (!processing.value && (await ask(question))) await run(id, work)
+  }
+
+  /** Resolves with the good answer alone. An answer that is lost is no failure: the agent goes on. */
+  async function carryOut<Reply extends { status: 'ok' }>(work: LongRequest<Reply>) {
+    const names = { server, ...work.names }
+    if (work.started) notify({ type: 'info', title: t(work.started, names) })
+    const reply = await work.request()
+    if (reply.status === 'ok') {
+      notify({ type: 'success', title: t(work.done, { ...names, ...work.told?.(reply) }) })
+      return reply
+    }
+    if (reply.error === 'expired') tellStillWorking()
+    else notifyFailure(work.failed, reply, names)
+    return undefined
+  }
+
+  const tellStillWorking = () =>
+    notify({ type: 'warning', title: t('ServerMaintenance.messages.mayStillWork', { server }) })
+
+  const opened = {
+    ...{ agent, server, processing, run, confirmAndRun, carryOut, tellStillWorking },
+    ...{ isServerRunning, isAgentBusy },
+    record: computed(() => props.serverData),
+    isWindows: computed(() => /windows/i.test(agentInfo.value?.os?.family ?? '')),
+    /** Whether what needs a server at rest can begin. */
+    isBlocked: computed(() => !!processing.value || isServerRunning.value || isAgentBusy.value),
+    since: (version: string) => isAgentVersionAtLeast(agentInfo.value?.agent?.version, version),
+    may: (permission: string) => hasPermission(permission, server, agent),
+  }
+  provide(maintenance, opened)
+  return opened
+}
