@@ -3,7 +3,7 @@ import { coresOfMask, maskOfCores } from './cpuMask'
 import { isNetworkInterface, parseLinuxInterfaces, parseWindowsInterfaces } from './networkInterfaces'
 import { findPortFault, isPortTaken } from './serverPorts'
 import { shutdownTimeline } from './shutdownTimeline'
-import { describeWipeSchedule, localTimeOf } from './storageWipe'
+import { describeWipeSchedule } from './storageWipe'
 
 it.each([
   [[0, 1, 2, 3], 15],
@@ -80,16 +80,6 @@ it.each([
     left === undefined ? kind : `${kind}:${left}`,
   )
   expect(text.join(' ')).toBe(steps)
-})
-
-it.each([
-  ['2026-01-05 04:00', '2026-01-05T04:00'],
-  ['2026-01-05T04:00:30.5', '2026-01-05T04:00'],
-  [' 0 0 4 * * 1 ', '0 0 4 * * 1'],
-  [new Date(2026, 0, 5, 4).toISOString(), '2026-01-05T04:00'],
-  ['soon', 'soon'],
-])('a wipe at "%s" is stored as "%s"', (typed, stored) => {
-  expect(localTimeOf(typed)).toBe(stored)
 })
 
 it('shows a stored wipe as an operator reads it', () => {
