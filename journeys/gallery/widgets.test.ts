@@ -349,6 +349,10 @@ test('code is edited, judged, formatted and searched', async () => {
   await keyboard.press('Escape')
   await keyboard.press('Control+z') // what came from outside can be undone too
   await expect.poll(() => code.locator('.view-line').count()).toBe(1)
+
+  await line('"version"').click({ button: 'right' })
+  const entry = page.locator('.monaco-menu').getByText('Copy', { exact: true })
+  expect(await entry.evaluate(text => getComputedStyle(text).color)).toBe('rgb(255, 255, 255)')
 })
 
 test('a schedule is chosen once or again and again, and typing never leaves the field', async () => {

@@ -39,6 +39,7 @@ export const EDITOR_THEME: editor.IStandaloneThemeData = {
     'widget.border': edge,
     'editorWidget.background': floating,
     'editorWidget.border': edge,
+    'editorWidget.resizeBorder': none,
     'editorHoverWidget.background': floating,
     'editorHoverWidget.border': edge,
     'editorSuggestWidget.background': floating,
@@ -65,6 +66,7 @@ export const EDITOR_THEME: editor.IStandaloneThemeData = {
 export const EDITOR_SETTINGS: editor.IStandaloneEditorConstructionOptions = {
   automaticLayout: true,
   fixedOverflowWidgets: true, // a menu of a low editor may reach beyond its edges
+  useShadowDOM: false, // its menus get our colours and type
   fontFamily: '"JetBrains Mono Variable", monospace',
   fontLigatures: false,
   fontSize: 13,
