@@ -90,6 +90,31 @@ test('an expert sends a template with bare placeholders, and changes it later', 
   expect(agent.webhooks).toEqual([])
 })
 
+test('a message that Discord would refuse is neither sent nor saved', async ({ app, agent, outside }) => {
+  const url = outside.pageAddresses().discord + HOOK
+  const message = '{"components":[{"type":10,"content":"Up"}]}'
+  agent.webhooks.push({
+    id: 3,
+    url,
+    event: 'server.started',
+    category: 'server',
+    payload: message,
+    timeout: 60,
+  })
+  await app.openAgent('webhooks')
+  await app.rowWith('server.started').sees('Invalid JSON')
+  await app.press('server.started')
+  await app.sees('Text Display, Container, and other Components V2 types require flags 32768')
+  const update = app.page.getByRole('button', { name: 'Update WebHook' })
+  expect(await update.isDisabled()).toBe(true)
+
+  await app.fill('Payload', message.replace('{', '{"flags":32768,'))
+  await app.sees('Components V2')
+  await update.click()
+  await app.sees('WebHook updated successfully')
+  expect(agent.webhooks[0]!.url).toBe(`${url}?with_components=true`)
+})
+
 test('deliveries come in pages, and those of a refused hook are said to be missing', async ({
   app,
   agent,

@@ -1,8 +1,11 @@
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { once } from 'node:events'
 import { createServer, type RequestListener } from 'node:http'
+import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { connect } from 'node:tls'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createAgentTransfers } from './agentTransfers'
 
@@ -51,6 +54,29 @@ it('writes what a wrapped reply holds, however it is cut into pieces', async () 
   })
   expect(saved.equals(content)).toBe(true)
   expect(report).toHaveBeenLastCalledWith({ id: 'one', bytes: body.length, total: body.length })
+})
+
+it('comes over the very connection on which the agent was judged', async () => {
+  const pem = await readFile('simulator/certificates/agent.pem', 'utf8')
+  const server = createSecureServer({ cert: pem, key: pem }, (_, response) => response.end('secret'))
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  endings.push(() => void server.close())
+  const { port } = server.address() as AddressInfo
+  const judged = connect({ port, host: '127.0.0.1', rejectUnauthorized: false })
+  await once(judged, 'secureConnect')
+
+  const request = {
+    id: 'one',
+    statusURL: `https://127.0.0.1:${port}`,
+    username: 'op',
+    password: 'x',
+    token: 't',
+  }
+  const path = join(folder, 'file')
+  const secure = createAgentTransfers({ connect: async () => judged, report })
+  await secure.download(request, path)
+  expect(await readFile(path, 'utf8')).toBe('secret')
+  await expect(transfers.download(request, path)).rejects.toThrow(/certificate/) // nobody has judged that one
 })
 
 it.each<[string, RequestListener, string]>([

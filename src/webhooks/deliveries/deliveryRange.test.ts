@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { deliveriesWithin } from './deliveryRange'
+import { deliveriesWithin, type DayRange } from './deliveryRange'
 
 it('takes whole days of the local clock, newest first', () => {
   const at = (id: number, ...time: [number, number, number, number, number, number]) => ({
@@ -13,6 +13,6 @@ it('takes whole days of the local clock, newest first', () => {
     at(4, 2026, 4, 4, 0, 0, 0),
     at(5, 2026, 4, 2, 0, 0, 0),
   ]
-  const range = [new Date(2026, 4, 2, 15), new Date(2026, 4, 3, 8)] as const
+  const range: DayRange = [new Date(2026, 4, 2, 15), new Date(2026, 4, 3, 8)]
   expect(deliveriesWithin(deliveries, range).map(({ id }) => id)).toEqual([3, 2, 5])
 })

@@ -1,7 +1,7 @@
 import type { WebhookDelivery } from '@/core/protocol/webhooks'
 
 /** First and last day, whatever their times. */
-export type DayRange = readonly [first: Date, last: Date]
+export type DayRange = [first: Date, last: Date]
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
