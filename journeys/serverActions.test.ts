@@ -23,7 +23,7 @@ test('an operator leaves for another screen and still sees a server count down a
   await app.openAgent()
   void operate(app, 'runServerStop', server.id, 4)
   await app.sees('Chernarus, public')
-  await app.open('/control-center')
+  await app.open('/home')
   await app.sees('2s')
   await app.sees('Stopping')
   await app.sees('Server stopped')

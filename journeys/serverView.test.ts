@@ -97,7 +97,7 @@ describe.each([
     await app.press('Restart')
     await app.within('Unsaved Settings Changes').press('Proceed Anyway')
     await app.sees(/Restart: \d/)
-    await app.open('/control-center')
+    await app.open('/home')
     await app.press('Proceed Anyway')
     await expect
       .poll(() => dayz.events.map(({ event }) => event))

@@ -35,8 +35,18 @@ report(
 )
 await browser.close()
 
-const longestMs = await measureEvents(50, 2_000, outside)
+const flood = { agentCount: 50, serversEach: 1, eventsPerSecond: 2_000 }
+const { longestMs } = await measureEvents(flood, outside)
 report('Longest task while 50 agents push 2,000 events a second', `${longestMs.toFixed(1)} ms`, 'below 50 ms')
+
+const fleet = { agentCount: 60, serversEach: 20, eventsPerSecond: 300 }
+const wall = await measureEvents(fleet, outside)
+report(
+  'Longest task with 1,200 servers in sight of the control center',
+  `${wall.longestMs.toFixed(1)} ms`,
+  'below 50 ms',
+)
+report('Memory that it gains in ten seconds', `${(wall.grownBytes / 1024 ** 2).toFixed(1)} MB`, 'below 2 MB')
 
 const idleShare = await measureIdle(3, outside)
 report(

@@ -4,25 +4,52 @@ import type { OutsideServices } from '../../simulator/outside'
 import { openManager } from './manager'
 
 const SECONDS = 10
+const TURN_MS = 25
+/** Until every server has pushed, and the page has drawn what is in sight. */
+const SETTLE_MS = 8_000
 
-/** The longest task of the real manager, in ms, on the screen that shows all servers of all agents. */
-export async function measureEvents(agentCount: number, eventsPerSecond: number, outside: OutsideServices) {
+/**
+ * The screen that shows all servers of all agents, in the real manager: the longest task of its page in ms, and by how
+ * many bytes its memory grows in that time.
+ */
+export async function measureEvents(
+  {
+    agentCount,
+    serversEach,
+    eventsPerSecond,
+  }: Record<'agentCount' | 'serversEach' | 'eventsPerSecond', number>,
+  outside: OutsideServices,
+) {
   const agents = await Promise.all(Array.from({ length: agentCount }, () => startAgent()))
-  for (const agent of agents) agent.addServer({ state: 'server.running' })
+  const servers = Array.from({ length: serversEach }, () =>
+    agents.map(agent => agent.addServer({ state: 'server.running' })),
+  ).flat()
   const { browser, page, open, close } = await openManager(agents, outside)
   await open('/control-center')
-  for (const { sessions, servers } of agents)
-    for (const session of sessions) session.topics.add(servers[0]!.id)
+  await Promise.all(agents.map(agent => agent.received('subscribe', serversEach, 60_000)))
 
-  const intervalMs = (1000 * agentCount) / eventsPerSecond
+  let next = 0
   const pushing = setInterval(() => {
-    for (const { servers } of agents) servers[0]!.moveFigures()
-  }, intervalMs)
+    for (let count = 0; count < (eventsPerSecond * TURN_MS) / 1000; count++) {
+      servers[next++ % servers.length]!.moveFigures()
+    }
+  }, TURN_MS)
+  await page.waitForTimeout(SETTLE_MS)
+  const before = await usedBytes(page)
   const longestMs = await longestTask(browser, page)
+  const grownBytes = (await usedBytes(page)) - before
   clearInterval(pushing)
 
   await close()
-  return longestMs
+  return { longestMs, grownBytes }
+}
+
+async function usedBytes(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  await session.send('HeapProfiler.collectGarbage')
+  const { usedSize } = await session.send('Runtime.getHeapUsage')
+  await session.detach()
+  return usedSize
 }
 
 /** Of the page's main thread, in processor time: what other programs take doesn't count. */

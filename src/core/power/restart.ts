@@ -3,8 +3,11 @@ import { isStopping } from '../servers/serverStates'
 
 /** For servers without a grace period of their own. */
 const SHORT_GRACE_SECONDS = 3
-/** After this long, an agent that accepted a restart and shows nothing of it has been quicker than the looks at it. */
-const BEGIN_MS = 5_000
+/**
+ * An agent that accepted a restart and shows nothing of it for this long has been quicker than the looks at it; one that
+ * leaves the server down for this long without working on it has given up.
+ */
+const QUIET_MS = 5_000
 
 const DOWN: (ServerState | undefined)[] = ['server.stopped', 'server.created']
 const ON_THE_WAY: (ServerState | undefined)[] = ['server.stopping', 'server.start', ...DOWN]
@@ -29,6 +32,7 @@ export function graceSeconds({ process }: ServerRecord) {
  */
 export function followRestart(acceptedAt: number) {
   let hasBegun = false
+  let idleSince: number | undefined
   return (record: ServerRecord, now: number): 'waiting' | 'starting' | 'up' | 'failed' => {
     const { state } = record
     hasBegun ||= ON_THE_WAY.includes(state) || isStopping(record)
@@ -36,7 +40,8 @@ export function followRestart(acceptedAt: number) {
     if (state === 'server.start') return 'starting'
     // A restart that was called off leaves the server running as well.
     if (state === 'server.running')
-      return !isStopping(record) && (hasBegun || now - acceptedAt >= BEGIN_MS) ? 'up' : 'waiting'
-    return DOWN.includes(state) && !isRestarting(record) ? 'failed' : 'waiting'
+      return !isStopping(record) && (hasBegun || now - acceptedAt >= QUIET_MS) ? 'up' : 'waiting'
+    idleSince = DOWN.includes(state) && !isRestarting(record) ? (idleSince ?? now) : undefined
+    return idleSince !== undefined && now - idleSince >= QUIET_MS ? 'failed' : 'waiting'
   }
 }

@@ -23,6 +23,7 @@ export interface AgentHealth {
   /** Usage in percent. */
   agent?: { cpu?: number; memory?: number; goroutines?: number }
   system?: {
+    hostname?: string
     /** Usage in percent. */
     cpu?: number
     /** Bytes in use. */

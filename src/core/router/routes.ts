@@ -57,7 +57,11 @@ export const routes: RouteRecordRaw[] = [
     name: 'application_settings',
     component: () => import('@/frame/settings/ApplicationSettings.vue'),
   },
-  { path: '/control-center', name: 'control_center', component: PlannedScreen },
+  {
+    path: '/control-center',
+    name: 'control_center',
+    component: () => import('@/dashboards/ControlCenter.vue'),
+  },
   {
     path: '/agents/register',
     name: 'agents_register',
@@ -71,7 +75,10 @@ export const routes: RouteRecordRaw[] = [
     meta: { identity: route => parameter(route, 'label') },
   },
   movedToSettings('/agents/:label/debug/steam', 'agent_steam'),
-  { ...agentScreen('', 'agent_servers', PlannedScreen), path: '/agents/:label/dashboard' },
+  {
+    ...agentScreen('', 'agent_servers', () => import('@/dashboards/ServerDashboard.vue')),
+    path: '/agents/:label/dashboard',
+  },
   agentScreen('', 'agent_view', () => import('@/agents/dashboard/Dashboard.vue')),
   agentScreen('/webhooks', 'agent_webhooks', () => import('@/webhooks/WebHooks.vue')),
   agentScreen('/titles', 'agent_titles', () => import('@/deploy/titles/Titles.vue')),

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import type { ServerId, ServerRecord } from '../protocol/servers'
 
 /** The order that the operator gave an agent's servers, in the page's storage. Sidebar and dashboard can share one. */
@@ -11,9 +12,23 @@ export function readServerOrder(key: string): ServerId[] | undefined {
   return stored.flatMap((entry: ServerRecord | null) => entry?.id ?? [])
 }
 
+/** What was written since the start, so that every list with that order hears of it. */
+const written = shallowReactive(new Map<string, readonly ServerId[]>())
+
+/** The order as it is now, whichever list changes it; empty when none can be read. */
+export function currentServerOrder(key: string): readonly ServerId[] {
+  try {
+    return written.get(key) ?? readServerOrder(key) ?? []
+  } catch {
+    return []
+  }
+}
+
 /** Throws when the storage refuses. Records hold passwords, so only what names a server is stored. */
 export function writeServerOrder(key: string, servers: readonly ServerRecord[]) {
   localStorage.setItem(key, JSON.stringify(servers.map(({ id, title, name }) => ({ id, title, name }))))
+  const order = servers.map(({ id }) => id!)
+  if (written.get(key)?.join('\n') !== order.join('\n')) written.set(key, order)
 }
 
 /** The servers as the ids place them; those that the order doesn't know yet come last. */

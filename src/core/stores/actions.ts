@@ -8,7 +8,7 @@ import { notifyFailure } from '../notifications/notifyFailure'
 import { askPower } from '../power/askPower'
 import { followRestart } from '../power/restart'
 import type { Answer, Failure } from '../protocol/envelope'
-import type { ServerId } from '../protocol/servers'
+import type { ServerId, ServerRecord } from '../protocol/servers'
 import { holdServer, type LiveServer } from '../servers/liveServers'
 import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
@@ -45,10 +45,13 @@ export interface ServerOperation {
   isQuiet?: boolean
   /** Stops and starts the server also where the agent could restart it by itself. */
   isInSteps?: boolean
+  /** Holds the request for the start back until it is this server's turn. */
+  inTurn?: <Result>(start: () => Promise<Result>) => Promise<Result>
 }
 
 /** How an operation ended: called off and killed ones have neither worked nor failed. */
-export type PowerOutcome = { status: 'ok' | 'cancelled' | 'killed' } | (Failure & { step: PowerStep })
+export type PowerOutcome =
+  { status: 'ok' } | { status: 'cancelled' } | { status: 'killed' } | (Failure & { step: PowerStep })
 type PowerStep = 'start' | 'stop' | 'restart'
 
 type Server = [agent: string, serverId: ServerId]
@@ -73,6 +76,9 @@ const supportsNativeRestart = (agent: string) => agentIsAtLeast(NATIVE_RESTART_S
 const isLetGo = (agent: string) => getConnection(agent)?.availability === 'available'
 
 const isUnsent = (reply: Answer<'server_stop'>) => reply.status === 'error' && reply.error === 'unsent'
+
+const askStart = ({ agent, serverId, inTurn = start => start() }: ServerOperation) =>
+  inTurn(() => askPower(agent, 'server_start', serverId))
 
 const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 
@@ -146,7 +152,7 @@ export const useActionsStore = defineStore('actions', () => {
       },
     )
     const { agent, serverId, isQuiet } = operation
-    const reply = await askPower(agent, 'server_start', serverId)
+    const reply = await askStart(operation)
     unfollow()
     if (isQuiet || reply.status === 'ok' || reply.error !== 'server-locked') {
       return tellStart(reply, operation, live)
@@ -206,15 +212,14 @@ export const useActionsStore = defineStore('actions', () => {
     operation: ServerOperation,
     live: LiveServer,
   ): Promise<PowerOutcome> {
-    const { agent, serverId, isQuiet } = operation
     const stopped = await stop(id, operation)
     const isRefused = stopped.status === 'error' && stopped.error !== 'unsent'
     const action = find(id)
     // Whoever kills a server wants it down.
-    if (!action || !(stopped.status === 'ok' || (isRefused && !isQuiet))) return stopped
+    if (!action || !(stopped.status === 'ok' || (isRefused && !operation.isQuiet))) return stopped
 
     action.phase = 'starting'
-    const reply = await askPower(agent, 'server_start', serverId)
+    const reply = await askStart(operation)
     return find(id) ? tellStart(reply, operation, live) : CANCELLED
   }
 
@@ -254,27 +259,31 @@ export const useActionsStore = defineStore('actions', () => {
   function untilRestarted(id: number, agent: string, serverId: ServerId) {
     const { live, letGo } = holdServer(agent, serverId, { isPolled: true })
     const follow = followRestart(Date.now())
+    let isBegun = false
     return new Promise<PowerOutcome>(settle => {
       const unfollow = watch(
         [() => live.record, () => live.isGone || !getConnection(agent), () => find(id) === undefined],
         ([record, isGone, isOver]) => {
-          const state = record && follow(record, Date.now())
-          const killed = find(id)?.killed
-          if (state && state !== 'waiting') finishRestartGrace(agent, serverId)
-          if (state === 'up') end(OK)
-          else if (isGone || (isOver && state !== 'starting')) end(CANCELLED)
-          else if (state === 'failed') {
-            const error = record!.state?.replace('server.', '') ?? ''
-            end(killed ? { status: 'killed' } : { status: 'error', error, details: '', step: 'restart' })
-          }
+          const outcome = isGone || (isOver && !isBegun) ? CANCELLED : outcomeOf(record)
+          if (!outcome) return
+          unfollow()
+          letGo()
+          settle(outcome)
         },
       )
-      function end(outcome: PowerOutcome) {
-        unfollow()
-        letGo()
-        settle(outcome)
-      }
     })
+
+    function outcomeOf(record?: ServerRecord): PowerOutcome | undefined {
+      if (!record) return undefined
+      if (find(id)?.killed && record.state === 'server.stopped') return { status: 'killed' }
+      const state = follow(record, Date.now())
+      if (state === 'waiting') return undefined
+      isBegun = true
+      finishRestartGrace(agent, serverId)
+      if (state === 'starting') return undefined
+      const error = record.state?.replace('server.', '') ?? ''
+      return state === 'up' ? OK : { status: 'error', error, details: '', step: 'restart' }
+    }
   }
 
   /** Counts down on whatever screen the operator is, for as long as the action stays in the phase. */

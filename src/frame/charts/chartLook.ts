@@ -40,8 +40,8 @@ export const tooltipLook = () =>
     caretSize: 0,
   }) satisfies Partial<TooltipOptions>
 
-/** Above the plot at the left, a short line in the colour of each series. */
-export const legendLook = () =>
+/** Above the plot at the left, a short line in the colour of each series, or of some. */
+export const legendLook = (isNamed: (series: ChartDataset<'line', unknown[]>) => boolean = () => true) =>
   ({
     position: 'top',
     align: 'start',
@@ -52,6 +52,8 @@ export const legendLook = () =>
       pointStyle: 'line',
       pointStyleWidth: 14,
       padding: 12,
+      filter: ({ datasetIndex }, { datasets }) =>
+        isNamed(datasets[datasetIndex!] as ChartDataset<'line', unknown[]>),
     } as LegendOptions<'line'>['labels'],
   }) satisfies Partial<LegendOptions<'line'>>
 

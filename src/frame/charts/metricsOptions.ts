@@ -7,9 +7,11 @@ import { metricText } from './metricsAxes'
 export function metricsOptions({
   playersTop,
   percentTop = 100,
+  isSmall = false,
 }: {
   playersTop: number
   percentTop?: number
+  isSmall?: boolean
 }): ChartOptions<'line'> {
   const time = timeText({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
   const ticks = { color: chartColor('textColor'), font: chartFont }
@@ -28,7 +30,7 @@ export function metricsOptions({
     layout: { padding: { top: 2, bottom: 6, left: 4, right: 20 } },
     interaction: { mode: 'index', intersect: false },
     elements: {
-      line: { borderWidth: 2, tension: 0.3 },
+      line: { borderWidth: isSmall ? 1.5 : 2, tension: 0.3 },
       point: { radius: 0, hoverRadius: 3, borderWidth: 2 },
     },
     scales: {
@@ -42,7 +44,7 @@ export function metricsOptions({
       y: {
         min: 0,
         max: percentTop,
-        title: { display: true, text: 'Usage (%)', color: chartColor('textColor'), font: chartFont },
+        title: { display: !isSmall, text: 'Usage (%)', color: chartColor('textColor'), font: chartFont },
         grid: { color: chartColor('gridColor'), drawTicks: false },
         border: { display: false },
         ticks: { ...ticks, padding: 8, stepSize: 25, autoSkipPadding: 14, callback: value => `${value}%` },
@@ -54,7 +56,9 @@ export function metricsOptions({
       y5: hidden(1000),
     },
     plugins: {
-      legend: legendLook(),
+      legend: legendLook(
+        isSmall ? ({ yAxisID, label }) => yAxisID === 'y' || label === 'Players' : undefined,
+      ),
       tooltip: {
         ...tooltipLook(),
         callbacks: {

@@ -2,9 +2,15 @@ import { computed, shallowRef, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
-import type { ServerId, ServerRecord } from '@/core/protocol/servers'
+import type { ServerRecord } from '@/core/protocol/servers'
 import { noteServerRecords } from '@/core/servers/liveServers'
-import { putInOrder, readServerOrder, serverOrderKey, writeServerOrder } from '@/core/servers/serverOrder'
+import {
+  currentServerOrder,
+  putInOrder,
+  readServerOrder,
+  serverOrderKey,
+  writeServerOrder,
+} from '@/core/servers/serverOrder'
 import { useSettingsStore } from '@/core/stores/settings'
 import { useAgentMessages } from '@/core/asking/useAgentMessages'
 import { useLatest } from '@/core/asking/useLatest'
@@ -18,7 +24,6 @@ const CHANGES = ['server_start', 'server_stop', 'server_deploy', 'server_migrate
 export function useServerList(agent: string) {
   const settings = useSettingsStore()
   const reported = shallowRef<ServerRecord[]>()
-  const customOrder = shallowRef<ServerId[]>([])
   const ask = useLatest()
 
   const orderKey = computed(() =>
@@ -26,7 +31,8 @@ export function useServerList(agent: string) {
   )
   const servers = computed(() => {
     if (!reported.value) return undefined
-    if (settings.isCustomOrderingEnabled) return putInOrder(reported.value, customOrder.value)
+    if (settings.isCustomOrderingEnabled)
+      return putInOrder(reported.value, currentServerOrder(orderKey.value))
     return settings.defaultSortMethod === 'alphabetical' ? reported.value.toSorted(byId) : reported.value
   })
 
@@ -44,11 +50,8 @@ export function useServerList(agent: string) {
   function loadOrder() {
     if (!settings.isCustomOrderingEnabled || !reported.value?.length) return
     try {
-      const stored = readServerOrder(orderKey.value)
-      customOrder.value = stored ?? []
-      if (!stored) return
+      if (!readServerOrder(orderKey.value)) return
     } catch (cause) {
-      customOrder.value = []
       console.error('Failed to load sidebar order:', cause)
       notify({
         type: 'warning',
@@ -79,7 +82,6 @@ export function useServerList(agent: string) {
   function saveOrder(order: ServerRecord[], { item }: { item: ServerRecord }) {
     const isSaved = store(order)
     if (isSaved) {
-      customOrder.value = order.map(({ id }) => id!)
       notify({
         type: 'success',
         title: 'Server order updated',

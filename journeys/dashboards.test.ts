@@ -1,0 +1,142 @@
+import type { Locator } from 'playwright-core'
+import { describe } from 'vitest'
+import { startAgent, type SimulatedAgent } from '../simulator/agent/agent'
+import type { SimulatedServer } from '../simulator/agent/server'
+import type { App } from './harness/app'
+import { AGENT } from './harness/startState'
+import { expect, test } from './harness/test'
+
+const warned = (seconds: number) => ({ game: { notifications: { shutdown: { timer: seconds } } } })
+const openDashboard = async (app: App) => {
+  await app.openAgent()
+  await app.open(`/agents/${AGENT}/dashboard`)
+}
+
+test('an operator starts a server from its card, restarts it slowly, and kills it in the end', async ({
+  app,
+  agent,
+}) => {
+  const dayz = agent.addServer({ name: 'Chernarus', record: warned(30) })
+  await openDashboard(app)
+  const card = app.within('Chernarus')
+  await card.press('Start')
+  await app.sees('Server server-1 started successfully')
+  await card.sees(/running/i)
+
+  await expect
+    .poll(() => pressAgain(card.root.getByRole('button', { name: 'Restart' }), agent, 'server_stop'))
+    .toBe(1)
+  await card.sees(/Restart: [12]\d/)
+  await expect
+    .poll(() => pressAgain(card.root.getByRole('button', { name: 'Kill' }), agent, 'server_kill'))
+    .toBe(1)
+  await app.sees('Server server-1 killed successfully')
+  await card.sees('Stopped')
+  await expect.poll(() => dayz.state).toBe('server.stopped')
+  expect(agent.requestsFor('server_start')).toHaveLength(1) // whoever kills a server wants it down
+})
+
+/** A press on a button that has just taken another's place doesn't count, so an operator presses again. */
+async function pressAgain(button: Locator, agent: SimulatedAgent, action: string) {
+  if (agent.requestsFor(action).length === 0) await button.click()
+  return agent.requestsFor(action).length
+}
+
+test('all servers are stopped side by side, and the operator learns of the one that refuses', async ({
+  app,
+  agent,
+}) => {
+  for (const state of ['server.running', 'server.running', 'server.stopped'] as const) {
+    agent.addServer({ state, record: warned(2) })
+  }
+  await openDashboard(app)
+  await app.press('Stop All')
+  await agent.received('server_stop', 3)
+  await app.open('/control-center') // it goes on
+  await app.sees('Stop All: 2 stopped, 1 failed')
+  expect(agent.servers.map(({ state }) => state)).toEqual(Array(3).fill('server.stopped'))
+})
+
+test('order and size stay when the list of servers fails', async ({ app, agent }) => {
+  for (const name of ['One', 'Two', 'Three']) agent.addServer({ name, state: 'server.running' })
+  await openDashboard(app)
+  const cardNames = () => app.page.locator('article h3').allTextContents()
+  await expect.poll(cardNames).toEqual(['One', 'Two', 'Three'])
+
+  await app.page
+    .getByRole('article', { name: 'Three' })
+    .dragTo(app.page.getByRole('article', { name: 'One' }))
+  await expect.poll(cardNames).toEqual(['Three', 'One', 'Two'])
+  const handle = app.page.locator('li', { hasText: 'Three' }).getByTitle('Drag to resize')
+  const place = (await handle.boundingBox())!
+  await app.page.mouse.move(place.x + 5, place.y + 5)
+  await app.page.mouse.down()
+  await app.page.mouse.move(place.x + 800, place.y + 5, { steps: 4 })
+  await app.page.mouse.up()
+  await app.within('Three').sees('No metrics data available') // the chart of the largest size
+
+  agent.refuse('servers', 'busy')
+  await app.open('/home')
+  await openDashboard(app)
+  await app.sees('[busy]')
+  agent.stopTricks()
+  await app.press('Try again')
+  await expect.poll(cardNames).toEqual(['Three', 'One', 'Two'])
+  await app.within('Three').sees('No metrics data available')
+})
+
+describe('with a second agent of an older version', () => {
+  let older: SimulatedAgent
+  test.override('stored', async ({ agent }, { onCleanup }) => {
+    older = await startAgent({ version: '1.1.55' })
+    onCleanup(() => older.stop())
+    const saved = (name: string, { url, credentials }: SimulatedAgent) => ({ name, url, ...credentials })
+    return {
+      agents: [
+        { ...saved(AGENT, agent), autoConnect: true },
+        { ...saved('older', older), autoConnect: true },
+      ],
+    }
+  })
+
+  test('the control center restarts each server as its agent can, and keeps those of one that is away', async ({
+    app,
+    agent,
+  }) => {
+    agent.addServer({ name: 'Chernarus', state: 'server.running' })
+    older.addServer({ name: 'Enoch', state: 'server.running' })
+    await app.openAgent()
+    await app.open('/control-center')
+    await app.within('Chernarus').press('Restart')
+    await app.within('Enoch').press('Restart')
+    await app.sees('Server server-1 on older restarted')
+    await app.sees('Server server-1 on game-host restarted')
+    const acts = ({ requests }: SimulatedAgent) =>
+      requests.map(({ action }) => action).filter(action => /^server_(start|stop|restart)$/.test(action))
+    expect([acts(agent), acts(older)]).toEqual([['server_restart'], ['server_stop', 'server_start']])
+
+    await older.goAway()
+    await app.within('Enoch').sees('Disconnected')
+    await app.within('Enoch').missesText('running')
+    await app.within('Chernarus').sees('running')
+  })
+})
+
+test('pushed figures stand over polled ones, and a sample never names the server', async ({ app, agent }) => {
+  const dayz = agent.addServer({ name: 'Chernarus', state: 'server.running' })
+  await app.openAgent()
+  await app.open('/control-center')
+  const card = app.within('Chernarus')
+  await card.sees('31.4%')
+  push(dayz, 77.7, 12)
+  await card.sees('77.7%')
+  await card.sees('12 / 60')
+  await agent.received('server', agent.requestsFor('server').length + 1)
+  await card.sees('77.7%')
+  await card.sees('Chernarus')
+})
+
+/** What the record doesn't hold yet when it is asked for. */
+function push({ agent, id }: SimulatedServer, cpu_usage: number, players: number) {
+  agent.publish(id, 'server.metrics', { id: 4711, cpu_usage, a2s: { players } })
+}

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import type { ServerRecord, ServerState } from '../protocol/servers'
+import { followRestart } from './restart'
+
+const record = (state: ServerState, action?: string): ServerRecord => ({
+  state,
+  internal_state: { busy: action !== undefined, action },
+})
+const restarting = 'server_restart'
+
+it.each<[string, [seconds: number, ServerRecord][], string[]]>([
+  [
+    'that takes its time',
+    [
+      [0, record('server.running')],
+      [1, record('server.running', restarting)],
+      [9, record('server.stopped', restarting)],
+      [10, record('server.stopped')], // between the two halves the agent is idle
+      [10, record('server.start')],
+      [15, record('server.running')],
+    ],
+    ['waiting', 'waiting', 'waiting', 'waiting', 'starting', 'up'],
+  ],
+  [
+    'that was over before anybody looked',
+    [
+      [1, record('server.running')],
+      [5, record('server.running')],
+    ],
+    ['waiting', 'up'],
+  ],
+  [
+    'that the agent gave up',
+    [
+      [3, record('server.stopped', restarting)],
+      [4, record('server.stopped')],
+      [9, record('server.stopped')],
+    ],
+    ['waiting', 'waiting', 'failed'],
+  ],
+  ['after which the server crashed', [[4, record('server.crashed')]], ['failed']],
+])('follows a restart %s', (_, records, states) => {
+  const follow = followRestart(0)
+  expect(records.map(([seconds, record]) => follow(record, seconds * 1_000))).toEqual(states)
+})

@@ -1,0 +1,56 @@
+import { shallowReactive } from 'vue'
+import { notify } from '@/core/notifications/notificationService'
+import type { ServerOperation } from '@/core/stores/actions'
+import { useActionsStore } from '@/core/stores/actions'
+import { translate } from '@/core/texts/texts'
+import { mayOn } from './useCardPower'
+
+export type BulkAct = 'start' | 'stop' | 'restart'
+
+/** What is being done with all servers of an agent. It goes on when the operator leaves. */
+const underWay = shallowReactive(new Map<string, BulkAct>())
+
+export const bulkActOf = (agent: string) => underWay.get(agent)
+
+const needs: Record<BulkAct, string[]> = {
+  start: ['server.start'],
+  stop: ['server.stop'],
+  restart: ['server.stop', 'server.start'],
+}
+
+/**
+ * Starts, stops or restarts many servers of one agent. They go down side by side, since each may warn its players for
+ * minutes, and come up one after another.
+ */
+export async function runBulk(agent: string, act: BulkAct, operations: readonly ServerOperation[]) {
+  if (underWay.has(agent)) return
+  underWay.set(agent, act)
+  const actions = useActionsStore()
+  const allowed = operations.filter(({ serverId }) => needs[act].every(mayOn(agent, serverId)))
+
+  let lastStart: Promise<unknown> = Promise.resolve()
+  function inTurn<Result>(start: () => Promise<Result>) {
+    const turn = lastStart.then(start)
+    lastStart = turn.catch(() => {})
+    return turn
+  }
+
+  const outcomes = await Promise.all(
+    allowed.map(operation => {
+      const quiet = { ...operation, isQuiet: true, isInSteps: true, inTurn }
+      if (act === 'stop') return actions.runServerStop(quiet)
+      return act === 'start' ? actions.runServerStart(quiet) : actions.runServerRestart(quiet)
+    }),
+  )
+  underWay.delete(agent)
+
+  // Whoever killed a server meanwhile wanted it down too.
+  const hasWorked = ({ status }: { status: string }) =>
+    status === 'ok' || (act === 'stop' && status === 'killed')
+  const successCount = outcomes.filter(hasWorked).length
+  const failCount = outcomes.length - successCount
+  notify({
+    type: failCount > 0 ? 'warning' : successCount > 0 ? 'success' : 'error',
+    title: translate(`servers.notifications.bulk_${act}`, { successCount, failCount }),
+  })
+}

@@ -1,0 +1,35 @@
+import { usesServerPermissionMap, hasPermission } from '@/core/access/permissions'
+import { askAgent } from '@/core/asking/askAgent'
+import { notify } from '@/core/notifications/notificationService'
+import type { ServerId } from '@/core/protocol/servers'
+import { useActionsStore, type PowerOutcome, type ServerOperation } from '@/core/stores/actions'
+import { translate } from '@/core/texts/texts'
+import { outcomeText, type CardAct, type Dashboard } from './powerTexts'
+
+/** Where users have no rights for single servers, the agent itself decides what they may do. */
+export const mayOn = (agent: string, server: ServerId) => (permission: string) =>
+  !usesServerPermissionMap(agent) || hasPermission(permission, server, agent)
+
+/** Carries out what a card's buttons are pressed for, and tells how it ended, wherever the operator is by then. */
+export function useCardPower(dashboard: Dashboard) {
+  const actions = useActionsStore()
+
+  const run: Record<CardAct, (operation: ServerOperation) => Promise<PowerOutcome>> = {
+    start: actions.runServerStart,
+    stop: actions.runServerStop,
+    restart: operation => actions.runServerRestart({ ...operation, isInSteps: dashboard === 'servers' }),
+    kill: ({ agent, serverId }) =>
+      actions.runServerKill([agent, serverId], async () => {
+        const reply = await askAgent(agent, 'server_kill', { server: serverId })
+        return reply.status === 'ok' ? { status: 'ok' } : { ...reply, step: 'stop' }
+      }),
+  }
+
+  return async function press(act: CardAct, operation: ServerOperation) {
+    const outcome = await run[act]({ ...operation, isQuiet: true })
+    const key = outcomeText(dashboard, act, outcome)
+    if (!key) return
+    const title = translate(key, { serverId: operation.serverId, agentName: operation.agent })
+    notify({ type: outcome.status === 'ok' ? 'success' : 'error', title })
+  }
+}
