@@ -61,6 +61,8 @@ interface Countdown {
   cancel(): void
 }
 
+const COMMAND_ANSWERS: Record<string, string> = { version: '1.2', commands: '#kick\n#lock\n#shutdown\n' }
+
 /** One game server of a simulated agent: its record, its files, and a life that goes on by itself. */
 export class SimulatedServer {
   record: ServerRecord & { id: string }
@@ -80,7 +82,7 @@ export class SimulatedServer {
   /** What the game tells about itself to a query for its rules. */
   rules: Record<string, string> = { island: 'chernarusplus' }
   /** What the game answers to a command on its remote console. */
-  answerCommand: (command: string) => string = command => `Done: ${command}`
+  answerCommand: (command: string) => string = command => COMMAND_ANSWERS[command] ?? `Done: ${command}`
   /** Whatever the page sent over its stream connections. */
   readonly streamInput: unknown[] = []
   /** A start is refused until the server was killed. */

@@ -31,7 +31,7 @@ const backups = defineAsyncComponent(() => import('../backups/ServerBackups.vue'
 const metrics = defineAsyncComponent(() => import('../metrics/ServerMetrics.vue'))
 const settings = defineAsyncComponent(() => import('../settings/ServerSettings.vue'))
 const maintenance = defineAsyncComponent(() => import('../maintenance/ServerMaintenance.vue'))
-const planned = defineAsyncComponent(() => import('./PlannedTab.vue'))
+const troubleshooter = defineAsyncComponent(() => import('../troubleshooter/ServerTroubleshooter.vue'))
 
 /** What the tabs look like; who may open them stands in `tabGates.ts`. */
 export const serverTabs: Record<ServerTabName, ServerTab> = {
@@ -51,7 +51,7 @@ export const serverTabs: Record<ServerTabName, ServerTab> = {
   ServerTroubleshooter: {
     label: 'ServerViewBase.navigation.troubleshooter',
     icon: Stethoscope,
-    screen: planned,
+    screen: troubleshooter,
     isExperiment: true,
   },
 }

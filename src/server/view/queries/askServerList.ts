@@ -16,6 +16,11 @@ export async function askServerList(agent: string, server: string): Promise<Laun
   const port = reply.server.process?.ports?.query
   if (!port) return { failure: translate('ServerViewBase.dzsaQuery.missingQueryPort') }
 
+  return queryServerList(address, port)
+}
+
+/** As `askServerList`, for a place that is known. */
+export async function queryServerList(address: string, port: number): Promise<LauncherAnswer> {
   try {
     // Through the host, since a page may not read what other sites answer.
     const { statusCode, body } = await web.fetch({

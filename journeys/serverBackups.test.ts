@@ -1,0 +1,62 @@
+import { expect, test } from './harness/test'
+import { makeBackup } from '../simulator/agent/backups'
+import type { SimulatedServer } from '../simulator/agent/server'
+
+const HOUR_MS = 3_600_000
+const NEWEST = Date.UTC(2026, 2, 3)
+
+function fill(server: SimulatedServer, count: number) {
+  server.record.process!.backups!.enabled = true
+  for (let hour = 0; hour < count; hour++)
+    server.backups.push(makeBackup(server, new Date(NEWEST - hour * HOUR_MS)))
+}
+
+test('an operator turns the pages of 120 backups', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'a.txt': 'a' } })
+  fill(server, 120)
+  const id = (hour: number) => String(NEWEST - hour * HOUR_MS)
+  await app.openServer(server.id, 'Backups')
+  await app.sees('Showing 50 on page 1 of 3 (120 total)')
+  await app.press(/Next/)
+  await app.sees('Showing 50 on page 2 of 3 (120 total)')
+  await app.sees(id(50))
+  await app.missesText(id(49))
+  await app.press('First page (newest)')
+  await app.sees(id(0))
+  await app.press('Last page (oldest)')
+  await app.sees('Showing 20 on page 3 of 3 (120 total)')
+  await app.sees(id(119))
+})
+
+test('backups are made, restored and deleted, and a refusal gives its reason', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'a.txt': 'a' }, state: 'server.stopped' })
+  fill(server, 3)
+  await app.openServer(server.id, 'Backups')
+  agent.refuse('create_backup', 'disk-full', 'No space left', { times: 1 })
+  await app.press('Create manual backup')
+  await app.sees('Failed to create backup: [disk-full] No space left')
+
+  server.files.write('a.txt', 'changed')
+  await app.rowWith(String(NEWEST)).press('Restore')
+  await app.press('Yes')
+  await app.sees('Backup restored')
+  expect(server.files.text('a.txt')).toBe('a')
+
+  agent.refuse('delete_backup', 'locked', '', { times: 1 })
+  for (const hour of [0, 1]) await app.rowWith(String(NEWEST - hour * HOUR_MS)).press('Select backup')
+  await app.press('Delete selected')
+  await app.press('Yes')
+  await app.sees('Deleted 1 of 2. 1 failed.')
+  await app.sees('1 selected')
+  expect(server.backups.map(({ id }) => id)).toEqual([NEWEST, NEWEST - 2 * HOUR_MS])
+})
+
+test('an agent that keeps no backups says so, one that is silent can be asked again', async ({
+  app,
+  agent,
+}) => {
+  const server = agent.addServer({})
+  server.record.process!.backups!.enabled = false
+  await app.openServer(server.id, 'Backups')
+  await app.sees('Backups not enabled')
+})

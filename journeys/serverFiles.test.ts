@@ -1,0 +1,145 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
+import { describe } from 'vitest'
+import type { App } from './harness/app'
+import { expect, test } from './harness/test'
+
+const line = (app: App, name: string): Locator =>
+  app.page.getByRole('treeitem', { name, exact: true }).filter({ visible: true })
+
+async function chooseFor(app: App, name: string, action: string) {
+  await line(app, name).click({ button: 'right' })
+  await app.press(action)
+}
+
+test('an operator edits a file, and is asked before edits are lost', async ({ app, agent }) => {
+  const files = { 'a.json': '{"b":1.50}', 'picture.png': Buffer.of(0x89, 0x50, 0x4e, 0x47), 'c.txt': 'c' }
+  const server = agent.addServer({ files })
+  await app.openServer(server.id, 'Files')
+  await line(app, 'a.json').click()
+  await app.press('Format')
+  await line(app, 'c.txt').click()
+  await app.within('Unsaved Changes').press('Cancel')
+  await app.press('Save')
+  await app.sees('File updated')
+  expect(server.files.text('a.json')).toBe('{\n  "b": 1.50\n}')
+
+  await line(app, 'picture.png').click()
+  await app.page.getByRole('heading', { name: 'picture.png' }).waitFor()
+  await app.page.locator('.monaco-editor').waitFor()
+  expect(await app.page.getByRole('button', { name: 'Save' }).count()).toBe(0)
+})
+
+test('files are made, copied, renamed, moved and deleted, and nothing is replaced unasked', async ({
+  app,
+  agent,
+}) => {
+  const script = '--first line\n\necho done\n\n'
+  const server = agent.addServer({ files: { 'scripts/run.sh': script, 'run.sh': 'old', 'logs/a.log': '' } })
+  await app.openServer(server.id, 'Files')
+  await line(app, 'scripts').click()
+  await chooseFor(app, 'logs', 'Create new file')
+  await app.page.getByRole('textbox', { name: 'Enter file name:' }).fill('a.log')
+  await app.press('OK')
+  await app.sees('"a.log" already exists. Replace it?')
+  await app.press('No')
+
+  await line(app, 'run.sh').first().click({ button: 'right' })
+  await app.press('Copy')
+  expect(await app.page.getByRole('textbox', { name: 'Enter copy file name:' }).inputValue()).toBe(
+    'run - Copy.sh',
+  )
+  await app.press('OK')
+  await app.sees('File copied as "run - Copy.sh"')
+  expect(server.files.text('scripts/run - Copy.sh')).toBe(script)
+
+  await line(app, 'run - Copy.sh').click()
+  await chooseFor(app, 'run - Copy.sh', 'Rename')
+  await app.page.keyboard.type('start.sh')
+  await app.page.keyboard.press('Enter')
+  await app.sees('File renamed')
+  await app.page.getByRole('heading', { name: 'start.sh' }).waitFor()
+
+  await line(app, 'start.sh').dragTo(line(app, 'logs'))
+  await app.sees('Moved')
+  expect(server.files.text('logs/start.sh')).toBe(script)
+
+  await chooseFor(app, 'scripts', 'Delete')
+  await app.press('Yes')
+  await app.sees('File deleted')
+  expect(server.files.files()).toEqual(expect.arrayContaining(['run.sh', 'logs/a.log', 'logs/start.sh']))
+  expect(server.files.has('scripts')).toBe(false)
+})
+
+test('a lifecycle hook begins with a script that works', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'lifecycle_hooks/readme.txt': '' } })
+  await app.openServer(server.id, 'Files')
+  await chooseFor(app, 'lifecycle_hooks', 'Create lifecycle hook')
+  await app.choose(/^Hook Type/, 'started')
+  await app.choose(/^Script Type/, 'sh')
+  await app.press('Create')
+  await app.sees('Lifecycle hook created: lifecycle.started.sh')
+  expect(server.files.text('lifecycle_hooks/lifecycle.started.sh')).toMatch(/^#!\/bin\/bash\n/)
+})
+
+test('a folder that could not be read says so, and is read again', async ({ app, agent }) => {
+  agent.refuse('server_filetree', 'busy', '', { when: ({ root }) => root === 'logs', times: 1 })
+  const server = agent.addServer({ files: { 'logs/a.log': '' } })
+  await app.openServer(server.id, 'Files')
+  await line(app, 'logs').click()
+  await app.sees("Couldn't be read")
+  await app.press('Try again')
+  await line(app, 'a.log').waitFor()
+})
+
+test('what is saved in another program comes back', async ({ app, agent }) => {
+  const name = `motd-${process.pid}.txt`
+  const server = agent.addServer({ files: { [name]: 'Welcome' } })
+  await app.openServer(server.id, 'Files')
+  await chooseFor(app, name, 'Open Externally')
+  await app.sees(`Opened ${name} externally. Changes will sync automatically.`)
+  const edited = join(tmpdir(), 'velmora-edit')
+  const path = join(
+    edited,
+    (await readdir(edited, { recursive: true })).find(path => path.endsWith(name))!,
+  )
+  expect(await readFile(path, 'utf8')).toBe('Welcome')
+  await writeFile(path, 'Good evening')
+  await app.sees(`Synced ${name}`)
+  expect(server.files.text(name)).toBe('Good evening')
+
+  await writeFile(path, 'Good night') // saved in the last moment
+  await app.press('Overview')
+  await expect.poll(() => server.files.text(name)).toBe('Good night')
+})
+
+describe('on a Windows host', () => {
+  test.override({ agentOptions: { os: 'windows' } })
+
+  test('a folder of the desktop is dropped with all that it holds', async ({
+    app,
+    agent,
+    onTestFinished,
+  }) => {
+    const desktop = await mkdtemp(join(tmpdir(), 'velmora-drop-'))
+    onTestFinished(() => rm(desktop, { recursive: true }))
+    await mkdir(join(desktop, 'A', 'empty'), { recursive: true })
+    await mkdir(join(desktop, 'A', 'b'))
+    await writeFile(join(desktop, 'A', 'b', 'c.txt'), 'c')
+
+    const server = agent.addServer({ files: { 'mods\\old.txt': '' } })
+    await app.openServer(server.id, 'Files')
+    const box = (await line(app, 'mods').boundingBox())!
+    const session = await app.page.context().newCDPSession(app.page)
+    const data = { items: [], files: [join(desktop, 'A')], dragOperationsMask: 1 }
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await session.send('Input.dispatchDragEvent', { type, x: box.x + 40, y: box.y + 12, data })
+
+    await app.sees('1 files and 1 folders uploaded successfully to mods')
+    expect(server.files.text('mods/A/b/c.txt')).toBe('c')
+    expect(server.files.isFolder('mods/A/empty')).toBe(true)
+    expect(server.files.files('mods')).toHaveLength(2) // no marker is left
+  })
+})
