@@ -30,6 +30,7 @@ describe('without the host', () => {
   test('a screen that could not be loaded says so, and opens at the next try', async ({ app }) => {
     app.expectError(/The screen could not be loaded/)
     const screen = /AgentRegistration.*\.js/
+    await app.sees('Connect Agent') // a page that still loads can slip past the route
     await app.page.route(screen, route => route.abort())
     await app.press('Connect Agent')
     await app.sees('This screen could not be loaded.')
