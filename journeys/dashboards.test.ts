@@ -57,6 +57,26 @@ test('all servers are stopped side by side, and the operator learns of the one t
   expect(agent.servers.map(({ state }) => state)).toEqual(Array(3).fill('server.stopped'))
 })
 
+describe('when the sidebar follows the dashboard', () => {
+  test.override('stored', {
+    settings: { serverManagement: { enableCustomOrdering: true, syncWithDashboard: true } },
+  })
+
+  test('both hear at once where a server was put', async ({ app, agent }) => {
+    for (const name of ['One', 'Two', 'Three']) agent.addServer({ name })
+    await openDashboard(app)
+    const sidebar = app.page.locator('[data-tour=servers-overview]')
+    const cards = app.page.locator('article h3')
+    await expect.poll(() => cards.allTextContents()).toEqual(['One', 'Two', 'Three'])
+    await app.within('Three').root.getByRole('button', { name: 'Start' }).press('Alt+ArrowLeft')
+    await expect.poll(() => cards.allTextContents()).toEqual(['One', 'Three', 'Two'])
+    await expect.poll(() => sidebar.innerText()).toBe('One\nThree\nTwo')
+
+    await sidebar.getByRole('button').first().press('Alt+ArrowDown')
+    await expect.poll(() => cards.allTextContents()).toEqual(['Three', 'One', 'Two'])
+  })
+})
+
 test('order and size stay when the list of servers fails', async ({ app, agent }) => {
   for (const name of ['One', 'Two', 'Three']) agent.addServer({ name, state: 'server.running' })
   await openDashboard(app)

@@ -100,7 +100,8 @@ export function holdServer(
 export function noteServerRecords(agent: string, records: readonly ServerRecord[]) {
   for (const record of records) {
     const entry = entries.get(keyOf(agent, record.id ?? ''))
-    if (entry) takeRecord(entry, record)
+    // Agents may leave out of a list what only the server's own view needs.
+    if (entry) takeRecord(entry, { ...entry.live.record, ...record })
   }
 }
 

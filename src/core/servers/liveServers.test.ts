@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { dropConnection, newConnection, storeConnection } from '../connections/registry'
+import { wsBus } from '../connections/wsBus'
+import type { ServerRecord } from '../protocol/servers'
+import { findLiveServer, holdServer, useLiveServer } from './liveServers'
+
+const asked = vi.hoisted(() => [] as { action: string; answer: (reply: object) => void }[])
+vi.mock('../asking/askAgent', () => ({
+  askAgent: (_agent: string, action: string) => new Promise(answer => asked.push({ action, answer })),
+}))
+
+/** Answers the oldest of these requests, or with `place` a later one. */
+async function answer(action: string, reply: object, place = 0) {
+  const request = asked.filter(request => request.action === action)[place]!
+  asked.splice(asked.indexOf(request), 1)
+  request.answer(reply)
+  await vi.advanceTimersByTimeAsync(0)
+}
+const record = (record: ServerRecord) => ({ status: 'ok', server: record })
+const count = (action: string) => asked.filter(request => request.action === action).length
+const push = (data: object) =>
+  wsBus.emit('data', {
+    agent: 'a',
+    data: { action: 'subscription_event', parameters: { topic: 7, event: 'server.metrics', data } },
+  })
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  storeConnection(newConnection({ name: 'a', isConnected: true, isAuthenticated: true }))
+})
+afterEach(() => {
+  asked.length = 0
+  dropConnection('a')
+  vi.useRealTimers()
+})
+
+it('asks once for all who show a server, and lets go of it with the last', async () => {
+  const screens = [effectScope(), effectScope()]
+  const [one, other] = screens.map(screen => screen.run(() => useLiveServer('a', 7))!)
+  expect(one).toBe(other)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([count('server'), count('subscribe')]).toEqual([1, 1])
+
+  await answer('server', record({ id: 7, state: 'server.running' }))
+  await answer('server_a2s', { status: 'ok', parameters: { response: { Players: 3, MaxPlayers: 60 } } })
+  push({ id: 4711, cpu_usage: 50, a2s: { players: 4 } })
+  expect(one).toMatchObject({
+    record: { id: 7, cpu_usage: 50 },
+    meta: { status: true, playerCount: 4, playerMaxCount: 60 },
+  })
+
+  screens[0]!.stop()
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect([count('server'), count('server_a2s')]).toEqual([1, 0]) // its players are pushed anyway
+  screens[1]!.stop()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([count('server'), count('unsubscribe')]).toEqual([1, 1])
+  expect(findLiveServer('a', 7)).toBeUndefined()
+})
+
+it('takes no older answer after a newer one, and knows when the server is gone', async () => {
+  const { live, letGo } = holdServer('a', 7)
+  void live.refresh()
+  void live.refresh()
+  await answer('server', record({ state: 'server.stopped' }), 1)
+  await answer('server', record({ state: 'server.running' }))
+  expect(live.record?.state).toBe('server.stopped')
+
+  void live.refresh()
+  await answer('server', { status: 'error', error: 'unknown-server', details: '' })
+  expect(live.isGone).toBe(true)
+  letGo()
+})
