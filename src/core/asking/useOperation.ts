@@ -9,7 +9,7 @@ import { useBusy } from './useBusy'
 /** Something that an operator does to an agent. `Subject` is what it is done to, such as the line of a list. */
 interface Description<Reply, Subject extends unknown[]> {
   /** Asked first, with a `ConfirmDialog` for example; without a yes nothing happens. */
-  question?: (...subject: NoInfer<Subject>) => Promise<boolean | undefined> | undefined
+  question?: NoInfer<(...subject: Subject) => Promise<boolean | undefined> | undefined>
   /** Said when the request is sent, if it takes long. */
   started?: TextKey
   request: (...subject: Subject) => Promise<Reply | Failure>
@@ -17,9 +17,9 @@ interface Description<Reply, Subject extends unknown[]> {
   /** Names `{error}`. */
   failed: TextKey
   /** What the texts name besides. */
-  names?: (...subject: NoInfer<Subject>) => Record<string, unknown>
+  names?: NoInfer<(...subject: Subject) => Record<string, unknown>>
   /** After a success and before controls are free again: reads the list anew, for example. */
-  then?: (reply: NoInfer<Reply>, ...subject: NoInfer<Subject>) => unknown
+  then?: NoInfer<(reply: Reply, ...subject: Subject) => unknown>
 }
 
 /** What dialogs and drawers need to know of it. */

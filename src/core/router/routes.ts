@@ -92,7 +92,7 @@ export const routes: RouteRecordRaw[] = [
     props: true,
     meta: { beforeResolve: requireKnownAgent, identity: route => parameter(route, 'instanceId') },
   },
-  agentScreen('/settings', 'agent_settings', PlannedScreen),
+  agentScreen('/settings', 'agent_settings', () => import('@/admin/settings/AgentSettings.vue')),
   movedToSettings('/agent/:label/settings/backup-targets', 'agent_settings_backup_targets'),
   movedToSettings('/agent/:label/settings/steam', 'agent_settings_steam'),
   movedToSettings('/agent/:label/settings/user-spaces', 'agent_settings_user_spaces'),

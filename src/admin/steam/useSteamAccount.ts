@@ -1,0 +1,126 @@
+import { computed, ref, shallowRef } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { useBusy } from '@/core/asking/useBusy'
+import { useLatest } from '@/core/asking/useLatest'
+import { notify } from '@/core/notifications/notificationService'
+import type { Answer } from '@/core/protocol/envelope'
+import { translate } from '@/core/texts/texts'
+import { interpretSteamReply, type SteamAuthOutcome } from './steamReply'
+
+const MINUTE = 60_000
+/** Steam waits that long for the operator to approve the login in its app. */
+const SIGN_IN_MS = 250_000
+
+const emptyForm = () => ({ username: '', password: '', two_factor_code: '', auth_code: '' })
+
+/** The Steam account with which an agent downloads, and how the operator signs it in and out. */
+export function useSteamAccount(agent: string) {
+  /** Undefined until the agent has answered. */
+  const outcome = shallowRef<SteamAuthOutcome>()
+  /** Why the last attempt failed. */
+  const failure = ref('')
+  const form = ref(emptyForm())
+  const isFormOpen = ref(false)
+  const test = shallowRef<{ isPassed: boolean; text: string }>()
+  const { busy, run } = useBusy<'status' | 'authorize' | 'forget' | 'test'>()
+  const begin = useLatest()
+
+  const challenge = computed(() => (outcome.value?.state === 'challenge' ? outcome.value.needs : undefined))
+
+  /** Says whether the answer told anything about the account. */
+  function take(reply: Answer<'steam_status' | 'steam_authorize'>) {
+    const found = interpretSteamReply(reply)
+    if (!found) {
+      failure.value = steamReason(reply)
+      return false
+    }
+    outcome.value = found
+    failure.value = ''
+    isFormOpen.value = found.state === 'challenge' || found.state === 'reauth'
+    if (found.state === 'signedOut') return true
+    form.value = {
+      username: found.account.username || form.value.username,
+      // The password goes as soon as Steam has accepted it.
+      password: found.state === 'reauth' ? form.value.password : '',
+      two_factor_code: found.state === 'challenge' ? form.value.two_factor_code : '',
+      auth_code: found.state === 'challenge' ? form.value.auth_code : '',
+    }
+    return true
+  }
+
+  async function readStatus() {
+    const isLatest = begin()
+    const reply = await askAgent(agent, 'steam_status', {}, MINUTE)
+    if (isLatest()) take(reply)
+  }
+
+  const authorize = () =>
+    run('authorize', async () => {
+      begin() // an older status says nothing any more
+      const { username, password, two_factor_code, auth_code } = form.value
+      const reply = await askAgent(
+        agent,
+        'steam_authorize',
+        filled({
+          username: username.trim(),
+          password: challenge.value ? '' : password,
+          two_factor_code: challenge.value === 'device_code' ? two_factor_code.trim() : '',
+          auth_code: challenge.value === 'email_code' ? auth_code.trim() : '',
+        }),
+        SIGN_IN_MS,
+      )
+      if (!take(reply)) return notify({ type: 'error', title: failure.value })
+      if (outcome.value?.state !== 'ready') return
+      notify({ type: 'success', title: translate('SettingsSteam.authorize.success') })
+      await readStatus()
+    })
+
+  const forget = () =>
+    run('forget', async () => {
+      const username = outcome.value?.state === 'ready' ? outcome.value.account.username : form.value.username
+      const reply = await askAgent(agent, 'steam_forget', filled({ username: username.trim() }), MINUTE)
+      if (reply.status === 'error') {
+        failure.value = steamReason(reply)
+        return notify({ type: 'error', title: failure.value })
+      }
+      form.value = emptyForm()
+      await readStatus()
+    })
+
+  const selfTest = () =>
+    run('test', async () => {
+      test.value = undefined
+      const reply = await askAgent(agent, 'steam_selftest', {}, MINUTE)
+      const isPassed = reply.status === 'ok'
+      const text = isPassed ? translate('SettingsSteam.authorize.testOk') : steamReason(reply)
+      test.value = { isPassed, text }
+      notify({ type: isPassed ? 'success' : 'error', title: text })
+    })
+
+  void run('status', readStatus)
+
+  return {
+    outcome,
+    challenge,
+    failure,
+    form,
+    isFormOpen,
+    test,
+    busy,
+    authorize,
+    forget,
+    selfTest,
+    load: () => run('status', readStatus),
+  }
+}
+
+const filled = (fields: Record<string, string>) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value))
+
+/** The downloader puts its own words where a result would be. */
+function steamReason(reply: Answer<'steam_status'>) {
+  const output = (reply.parameters as { output?: unknown } | undefined)?.output
+  if (typeof output === 'string' && output.trim()) return output.trim()
+  return reply.status === 'error' ? reasonOf(reply) : translate('errors.invalid_response')
+}

@@ -1,0 +1,61 @@
+import type { TaskExecution } from '@/core/protocol/tasks'
+import { generateUid } from '@/core/values/randomText'
+
+/** A run of a task, whatever the agent calls its fields. */
+export interface ExecutionRow {
+  _uid: string
+  taskId: string
+  status: string
+  time: string
+  server?: string
+  script?: string
+  arguments: string[]
+  stdout: string
+  stderr: string
+  details?: string
+}
+
+const SECONDS_BELOW = 1e12
+
+/** A number of seconds or milliseconds, or the text of a date; what is none stays as it is. */
+export function formatTs(value: unknown, language: string): string {
+  if (!value) return '—'
+  const date = new Date(typeof value === 'number' && value < SECONDS_BELOW ? value * 1000 : (value as string))
+  return Number.isNaN(date.getTime()) ? String(value) : date.toLocaleString(language)
+}
+
+/** Agents wrap these fields in JSON; empty ones say nothing. */
+function parseJsonStr(text: unknown): object | undefined {
+  try {
+    const value: unknown = typeof text === 'string' ? JSON.parse(text) : text
+    return typeof value === 'object' && value !== null && Object.keys(value).length ? value : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function executionRow(record: TaskExecution, language: string): ExecutionRow {
+  const first = (...names: string[]) =>
+    names.map(name => record[name]).find(value => value !== undefined && value !== null)
+  const parameters = parseJsonStr(record.parameters)
+  const details = parseJsonStr(record.details)
+  return {
+    _uid: generateUid(),
+    taskId: String(first('task_id', 'taskId', 'task', 'id') ?? '—'),
+    status: String(first('status', 'state', 'result') ?? '—'),
+    time: formatTs(first('date', 'timestamp', 'started', 'time', 'created_at'), language),
+    server: record.server_id,
+    script: record.script_file,
+    arguments: Array.isArray(parameters)
+      ? parameters.map(String)
+      : Object.entries(parameters ?? {}).map(([name, value]) => `${name}=${value}`),
+    stdout: record.stdout?.trim() ?? '',
+    stderr: record.stderr?.trim() ?? '',
+    details: details && JSON.stringify(details, null, 2),
+  }
+}
+
+export function statusTone(status: string) {
+  if (/success/i.test(status)) return 'tone-ok'
+  return /error|fail|timeout/i.test(status) ? 'tone-bad' : ''
+}

@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest'
+import type { ScheduledTask, TaskOperation } from '@/core/protocol/tasks'
+import { defaultOperationParams, newTask, readTask, settingsOf } from './taskRecord'
+
+const backup: TaskOperation = {
+  code: 'backup.create',
+  params: { keep: { type: 'int' }, compress: { type: 'bool' }, note: { type: 'string', default: 'x' } },
+}
+
+it('sends the parameters of an operation in their own types, and only those that it declares', () => {
+  expect(defaultOperationParams(backup)).toEqual({ keep: 0, compress: false, note: 'x' })
+  const draft = {
+    ...newTask(),
+    taskType: 'task.operation' as const,
+    operation: 'backup.create',
+    operationParams: { keep: '12abc', compress: 'yes', other: 1 },
+  }
+  expect(settingsOf(draft, [backup]).parameters).toEqual({ keep: 12, compress: true, note: '' })
+  // The agent no longer lists it, or couldn't be asked.
+  expect(settingsOf(draft, []).parameters).toEqual(draft.operationParams)
+})
+
+it.each<[string, ScheduledTask, object]>([
+  [
+    'a script whose arguments come as JSON text',
+    { script_file: 'a.sh', server_id: '7', parameters: '["--keep","14"]', schedule_type: 'schedule.simple' },
+    { file: 'a.sh', server: '7', parameters: ['--keep', '14'], schedule_type: 'schedule.simple' },
+  ],
+  [
+    'an operation without a type',
+    { operation: 'backup.create', parameters: '{"keep":3}', schedule_type: 'CRON', enabled: true },
+    {
+      ...{ task_type: 'task.operation', parameters: { keep: 3, compress: false, note: 'x' } },
+      ...{ schedule_type: 'schedule.cron', enabled: true },
+    },
+  ],
+  [
+    'broken parameters',
+    { file: 'a.sh', parameters: '[--keep' },
+    { task_type: 'task.script', parameters: [] },
+  ],
+])('writes back %s', (_, record, settings) => {
+  expect(settingsOf(readTask(record, [backup]), [backup])).toMatchObject(settings)
+})
