@@ -1,5 +1,5 @@
 const SECRETS =
-  'passw|passphrase|passcode|secret|token|api_?key|access_?key|private_?key|credential|authorization|cookie'
+  'passw|passphrase|passcode|secret|token|api_?key|access_?key|private_?key|credential|authorization|cookie|auth_code|two_factor'
 const SECRET_NAME = new RegExp(`${SECRETS}|^pin$`, 'i')
 
 const QUOTED = '"(?:[^"\\\\]|\\\\.)*"|\'[^\']*\''

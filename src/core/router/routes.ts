@@ -83,7 +83,7 @@ export const routes: RouteRecordRaw[] = [
   agentScreen('/webhooks', 'agent_webhooks', () => import('@/webhooks/WebHooks.vue')),
   agentScreen('/titles', 'agent_titles', () => import('@/deploy/titles/Titles.vue')),
   agentScreen('/mods/:ecosystem/:title', 'agent_mods', () => import('@/deploy/titles/mods/Mods.vue')),
-  agentScreen('/users', 'agent_users', PlannedScreen),
+  agentScreen('/users', 'agent_users', () => import('@/admin/users/RBAC.vue')),
   agentScreen('/applications', 'agent_applications', () => import('@/deploy/applications/Applications.vue')),
   {
     path: '/agent/:label/applications/:instanceId',

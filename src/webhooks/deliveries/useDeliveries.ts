@@ -4,7 +4,7 @@ import { useLatest } from '@/core/asking/useLatest'
 import { useLoad } from '@/core/asking/useLoad'
 import type { Failure } from '@/core/protocol/envelope'
 import type { WebhookDelivery, WebhookRecord } from '@/core/protocol/webhooks'
-import { boundsOf, deliveriesWithin, lastTwoDays, type DayRange } from './deliveryRange'
+import { boundsOf, lastTwoDays, withinDays, type DayRange } from '@/core/values/dayRange'
 
 type WebhookId = WebhookRecord['id']
 
@@ -40,10 +40,7 @@ export function useDeliveries(agent: string) {
       if (!isLatest()) return
       if (reply.status !== 'ok') missing.value = reply
       else
-        deliveries.value = deliveriesWithin(
-          [...deliveries.value, ...(reply.parameters?.deliveries ?? [])],
-          wanted,
-        )
+        deliveries.value = withinDays([...deliveries.value, ...(reply.parameters?.deliveries ?? [])], wanted)
     }
     isLoading.value = false
   }
