@@ -1,6 +1,5 @@
 import type { RouteLocationNormalized, RouteParamsGeneric, RouteRecordRaw } from 'vue-router'
 import PageNotFound from './PageNotFound.vue'
-import PlannedScreen from './PlannedScreen.vue'
 import { requireKnownAgent } from './guards'
 
 declare module 'vue-router' {
