@@ -73,6 +73,40 @@ test('a template says which mods the new server lacks, and keeps a code for them
   expect(record.environment).toMatchObject({ priorityServer: 'vip' })
 })
 
+test('a dravel.cfg brings its settings, and its mods one after another', async ({ app, agent, outside }) => {
+  const catalogue = [
+    { id: 111, title: 'CF', v: '1' },
+    { id: 222, title: 'Tents', v: '1' },
+  ]
+  outside.replies['GET /workshop/dayz.json'] = { body: catalogue }
+  agent.refuse('download_mod', 'steam-error', 'No such item', { when: ({ entity_id }) => entity_id === 222 })
+  agent.mods.add(111, { isDownloaded: false })
+
+  await app.openAgent('server/deploy')
+  await app.page.evaluate(() => exfunctions.requestModList('dayz', false))
+  await app.press('DayZ, PC')
+  await app.fill(ID, 'moved')
+  await app.sees('Server is ready to deploy')
+  await app.press('Deploy from template')
+  await app.press('dravel.cfg')
+  const config = {
+    ...{ debug: {}, general: { logrotate: true, keep_logs: 3 }, backup: { startup: true }, server: {} },
+    ...{ process: { affinity: { enabled: true, mask: 3 } }, torvex: { service_id: 'vip' } },
+    mods: [
+      { file_id: '222', directory: '@Tents' },
+      { file_id: 111, directory: '@CF', server_side: true },
+    ],
+  }
+  await app.fill('Template Configuration', JSON.stringify(config))
+  await app.press('Confirm')
+  await app.press('Deploy server from template')
+  await app.sees('1 of 2 mods installed successfully.')
+  await app.sees('[steam-error] No such item')
+  const { record } = agent.server('moved')
+  expect(record.process).toMatchObject({ affinity_mask: 3, launch_params: ['-dologs', '-adminlog'] })
+  expect(record.mods).toMatchObject([{ mod_id: 111, server_mod: true }])
+})
+
 describe.each([
   ['1.1.56', ['2302', '2303', '2306']],
   ['1.1.55', ['2304', '2305', '2307']],

@@ -63,9 +63,9 @@ async function waitForTitle(agent: string, installId: InstallId, tell: Tell): Pr
     movedAt += awayMs
 
     if (!('error' in status)) {
-      if (status.downloaded && !status.downloading) return undefined
+      if (status.downloaded) return undefined
       const { percentage, data } = downloadsOf(agent).active.get(`title-${installId}`)?.progress ?? {}
-      tell(translate('ServerDeploy.run.downloading'), Math.max(0, percentage ?? 0))
+      tell(translate('ServerDeploy.run.downloading'), percentage && percentage > 0 ? percentage : undefined)
       if (before !== (data?.downloaded ?? percentage)) movedAt = Date.now()
       before = data?.downloaded ?? percentage
       if (status.downloading || status.locked) shownAt = Date.now()

@@ -32,14 +32,14 @@ export function useDeploymentRun() {
 
   const begin = (work: () => Promise<boolean>) => run('deploying', () => holdWindow(work()))
 
-  /** Answers whether the server is there. */
+  /** Like the other, answers whether the run failed so late that the agent may know the id by now. */
   const deployServer = (order: Order) =>
     begin(async () => {
       steps.reset({ withTemplate: false })
       const result = await deploy(order, steps)
       if (result.failure) tellFailure(order, result, result.failure)
       else await openServer(order, 'deployed', 'desktop')
-      return !result.failure
+      return !!result.failure && steps.hasCompleted('title_download')
     })
 
   const deployFromTemplate = (order: Order & { title: string }, template: Template) =>
@@ -49,7 +49,7 @@ export function useDeploymentRun() {
       const failure = result.failure ?? (await carryOutTemplate(order, template))
       if (failure) await tellTemplateFailure(order, result, failure)
       else await openServer(order, 'restoredFromTemplate', 'templateDesktop')
-      return !failure
+      return !!failure && steps.hasCompleted('title_download')
     })
 
   async function carryOutTemplate(order: Order & { title: string }, template: Template) {

@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { dropConnection, newConnection, storeConnection } from '@/core/connections/registry'
+import { askOnce, askThroughLoss } from './askThroughLoss'
+
+const asked = vi.hoisted(() => [] as ((reply: object) => void)[])
+vi.mock('@/core/asking/askAgent', () => ({
+  askAgent: () => new Promise(resolve => asked.push(resolve)),
+}))
+
+const connection = newConnection({ name: 'fra', isConnected: true, isAuthenticated: true })
+const connect = (isThere: boolean) =>
+  Object.assign(connection, { isConnected: isThere, isAuthenticated: isThere })
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  asked.length = 0
+  connect(true)
+  storeConnection(connection)
+})
+afterEach(() => {
+  dropConnection('fra')
+  vi.useRealTimers()
+})
+
+it('asks again once a lost connection is back', async () => {
+  const answer = askThroughLoss('fra', 'titles_status', {})
+  await vi.advanceTimersByTimeAsync(0)
+  connect(false)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(asked).toHaveLength(1)
+  connect(true)
+  await vi.advanceTimersByTimeAsync(1_000)
+  asked[1]!({ status: 'ok', titles: [] })
+  expect(await answer).toEqual({ status: 'ok', titles: [] })
+})
+
+it('never repeats by itself what may be asked only once', async () => {
+  const answer = askOnce('fra', 'server_import', { archive: 'a', id: 'b', ports: {} })
+  await vi.advanceTimersByTimeAsync(0)
+  connect(false)
+  expect(await answer).toBe('lost')
+  expect(asked).toHaveLength(1)
+})
+
+it('gives up on an agent that stays away', async () => {
+  connect(false)
+  const answer = askThroughLoss('fra', 'titles_status', {})
+  await vi.advanceTimersByTimeAsync(6 * 60_000)
+  expect(await answer).toMatchObject({ status: 'error', error: 'unsent' })
+})
