@@ -18,12 +18,14 @@ import { exceptionHandler } from './ExceptionHandler'
 import { globalMixin } from './globalMixin'
 import { notificationService } from '../notifications/notificationService'
 import { notifyPlugin } from '../notifications/notifyPlugin'
+import { ignoreStrayDrops } from './ignoreStrayDrops'
 import { returnFocusAfterWork } from './returnFocus'
 import { router } from '../router/router'
 import { useFeatureFlagsStore } from '../stores/featureFlags'
 import { useManagerStore } from '../stores/manager'
 import { usePinAuthStore } from '../stores/pinAuth'
 import { useSettingsStore } from '../stores/settings'
+import { shareLock } from '../stores/sharedLock'
 import { textsPlugin } from '../texts/texts'
 import { installDropdownEdgeFixer } from '../theme/dropdownEdges'
 import { forceDarkTheme, startThemeWatcher } from '../theme/themeWatcher'
@@ -74,6 +76,7 @@ watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startOwnAgents
 
 installDropdownEdgeFixer()
 returnFocusAfterWork()
+ignoreStrayDrops()
 forceDarkTheme()
 app.mount('#app')
 void initializeStores()
@@ -107,7 +110,7 @@ async function initializeStores() {
   } catch (cause) {
     console.warn('[Settings] Failed to sync content source with main process:', cause)
   }
-  usePinAuthStore().initialize()
+  await shareLock(usePinAuthStore(), !!(await viewedAgent))
 }
 
 declare module 'vue' {

@@ -76,6 +76,13 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
         promptAttempts.value + 1 >= maxAttempts.value ? 'Too many failed attempts' : 'Incorrect PIN',
       )
 
+    unlock()
+    console.log('[PinAuth] Successfully authenticated')
+    return true
+  }
+
+  /** After the PIN was entered, here or in another window. */
+  function unlock() {
     isAuthenticated.value = true
     lastAuthTime.value = lastActivityTime.value = Date.now()
     promptAttempts.value = 0
@@ -84,8 +91,6 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
     clearBackoff()
     startActivityMonitoring()
     startInactivityTimer()
-    console.log('[PinAuth] Successfully authenticated')
-    return true
   }
 
   function countFailure(message: string) {
@@ -240,6 +245,7 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
 
     initialize,
     verifyPin,
+    unlock,
     lockApplication,
     requestPinPrompt,
     startActivityMonitoring,
