@@ -188,3 +188,44 @@ test('an operator installs Oxide and three plug-ins, one of which is refused', a
   await app.sees('2 installed · 3 in catalog')
   expect(orderOf(server)).toEqual(['x-Kits', 'x-Vanish'])
 })
+
+test('Project Zomboid items are switched in parts, refreshed and imported', async ({
+  app,
+  agent,
+  outside,
+}) => {
+  fillCatalogue(outside, { 51: 'Kitchens', 52: 'Backpacks', 53: 'Radio' }, 'pzomboid')
+  const { subitems } = agent.mods
+  subitems.set('51', ['Stoves', 'Ovens']).set('52', ['Bags'])
+  agent.mods.add(51, { title: 'pzomboid', name: 'Kitchens' })
+  agent.mods.read(51)
+  const server = agent.addServer({
+    ...{ id: 'knox', title: 'pzomboid', state: 'server.running' },
+    record: { mods: [{ mod_id: 51, folder: 'Kitchens', level: 0, server_mod: false }] },
+  })
+  await app.openServer(server.id, 'Mods')
+
+  agent.refuse('mod_change', 'mod-error', 'Locked', { times: 1 })
+  await app.press('Ovens')
+  await app.sees('Failed to update sub-mods: [mod-error] Locked')
+  expect(await app.field('Ovens').isChecked()).toBe(true)
+  await app.press('Ovens')
+  await app.sees('Enabled sub-mods updated (restart required)')
+  expect(server.record.mods?.[0]?.metadata).toBe('["Stoves"]')
+
+  subitems.set('51', ['Stoves', 'Ovens', 'Grills'])
+  await app.press('Kitchens')
+  await app.press('Refresh metadata')
+  await app.sees('1 new mod ID(s) found: Grills. Enable them on this server now?')
+  await app.press('Yes')
+  await expect.poll(() => server.record.mods?.[0]?.metadata).toBe('["Stoves","Grills"]')
+
+  await app.press('Share Modlist')
+  await app.press('Import Cleartext IDs')
+  await app.fill(/Paste Steam Workshop IDs/, '51;53\n52')
+  await app.press('Import and Add')
+  await app.press('Yes')
+  await app.sees('Failed to add mod 53: [mod-error] The mod has no subitems')
+  await app.sees('1 added, 1 failed (1 skipped)')
+  expect(orderOf(server)).toEqual([51, 52])
+})

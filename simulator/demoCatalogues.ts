@@ -14,6 +14,11 @@ export const demoMods = {
     3102245718: ['Scheduled Airdrops', '1.9'],
   },
   squad: { 2891780963: ['Mountain Passes', '3.2'], 3031844275: ['Night Vision Overhaul', '1.4'] },
+  pzomboid: {
+    2392709985: ['Field Kitchens', '12'],
+    2850935956: ['Better Backpacks', '4'],
+    2961234567: ['Radio Drama', '7'],
+  },
 } as const satisfies Record<string, Record<number, readonly [string, string]>>
 
 const seasons = ['Winter', 'Spring', 'Summer', 'Autumn', 'Midnight', 'Coastal', 'Northern', 'Abandoned']
@@ -46,6 +51,7 @@ export function demoCatalogues(): Record<string, { body: unknown }> {
     'GET /workshop/squad.json': { body: list(demoMods.squad, 900) },
     'GET /workshop/umod_rust.json': { body: plugins() },
     'GET /workshop/arma_platform.json': { body: armaList() },
+    'GET /workshop/pzomboid.json': { body: list(demoMods.pzomboid, 22_000) },
     'GET /workshop/palworld.json': { body: list({}, 300) },
   }
 }

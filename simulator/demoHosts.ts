@@ -92,9 +92,23 @@ function addServer(agent: SimulatedAgent, game: Game, options: ServerOptions): S
 
 /** Mods from the workshop, some of which need a hand, and one that somebody has made for this server. */
 function bindMods(agent: SimulatedAgent, { record, files }: SimulatedServer) {
+  if (record.title === 'rust_pc') {
+    const oxide = {
+      installed: true,
+      version: '2.0.6300',
+      installed_at: 1_790_000_000,
+      automatic_updates: true,
+    }
+    record.game = { ...record.game, plugin_manager: { oxide } }
+    record.mods = ['kits-pack-0', 'backpacks-pack-1', 'zones-pack-2'].map((id, level) => ({
+      ...{ mod_id: id, folder: id, level, server_mod: true, universe: 'umod' },
+      metadata: level === 2 ? 'custom_oxide_mod' : undefined,
+    }))
+  }
   const known: Record<string, readonly [string, string]> | undefined = {
     dayz_pc: demoMods.dayz,
     squad: demoMods.squad,
+    pzomboid: demoMods.pzomboid,
   }[record.title ?? '']
   if (!known) return
   const isServerMod = (name: string) => ['Operator Console', 'Scheduled Airdrops'].includes(name)
@@ -105,6 +119,17 @@ function bindMods(agent: SimulatedAgent, { record, files }: SimulatedServer) {
     levels.set(isServerMod(name), level + 1)
     return { mod_id: Number(id), folder: `@${name}`, level, server_mod: isServerMod(name), version }
   })
+  if (record.title === 'pzomboid') {
+    const parts = [
+      ['FieldKitchen', 'FieldKitchenStoves'],
+      ['BetterBackpacks'],
+      ['RadioDrama', 'RadioDramaVoices'],
+    ]
+    for (const [place, { mod_id: id }] of record.mods.entries()) {
+      agent.mods.subitems.set(String(id), parts[place]!)
+      agent.mods.read(id)
+    }
+  }
   if (record.title !== 'dayz_pc') return
   record.mods.push({ mod_id: 'local', folder: '@WeekendEvents', level: 2, server_mod: true })
   for (const [name] of Object.values(known)) files.write(`keys/${name}, signed by its author.bikey`, '')

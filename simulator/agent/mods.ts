@@ -23,6 +23,8 @@ export class ModRepository {
   readonly failingQueries = new Map<string, string>()
   /** Ids that servers list, but that the agent doesn't keep up to date until they are installed again. */
   readonly unbound = new Set<string>()
+  /** The mods inside Project Zomboid items, by the item's id. The agent tells of them once it has read the item. */
+  readonly subitems = new Map<string, string[]>()
   /** The game of a workshop item, by its id, where that isn't DayZ. */
   readonly games = new Map<string, string>()
 
@@ -55,6 +57,13 @@ export class ModRepository {
       version: String(Number(mod.version) + 1),
       updated_at: new Date().toISOString(),
     })
+  }
+
+  /** Finds the mods inside an item. */
+  read(id: ModId) {
+    const subitems = this.subitems.get(String(id))
+    const mod = this.find(id)
+    if (mod && subitems) mod.details = { ...mod.details, subitems: [...subitems] }
   }
 
   /** Asks the workshop whether a newer version is there, and says so by a push. */
@@ -90,9 +99,13 @@ export const modActions: ActionsOf<ModActions> = {
     else void agent.mods.download(entity_id, title)
   },
 
-  mod_rebuild: (_, { agent }) => agent.work(),
+  async mod_rebuild({ mod }, { agent }) {
+    await agent.work()
+    agent.mods.read(mod)
+  },
 
   notify_update_mod({ id }, { agent }) {
+    agent.mods.read(id)
     for (const server of agent.servers) {
       const entry = findEntry(server, id)
       if (entry) entry.version = agent.mods.find(id)?.version
@@ -126,6 +139,8 @@ export const modActions: ActionsOf<ModActions> = {
       throw new Refusal('mod-error', 'The mod is already installed')
     }
     if (!mod?.isDownloaded) throw new Refusal('mod-error', "The mod hasn't been downloaded yet")
+    if (server.record.title?.startsWith('pzomboid') && !agent.mods.subitems.has(String(entity_id)))
+      throw new Refusal('mod-error', 'The mod has no subitems')
     bind(server, {
       ...{
         mod_id: entity_id,

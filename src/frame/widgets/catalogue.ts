@@ -3,7 +3,7 @@ export interface CatalogueEntry {
 }
 
 export type StagedState =
-  'pending' | 'processing' | 'queued' | 'downloading' | 'adding' | 'completed' | 'error'
+  'pending' | 'processing' | 'queued' | 'downloading' | 'parsing' | 'adding' | 'completed' | 'error'
 
 /** What the operator has picked, and how far its installation has come. */
 export interface Staged<Entry extends CatalogueEntry = CatalogueEntry> {

@@ -4,6 +4,7 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import { awaitDownload, type DownloadEnd } from '@/core/downloads/awaitDownload'
 import type { Failure, Sent } from '@/core/protocol/envelope'
 import type { ModDetails, ModId } from '@/core/protocol/mods'
+import { translate } from '@/core/texts/texts'
 
 const HOUR = 60 * 60_000
 
@@ -71,6 +72,11 @@ export async function installMod(
   return wasThere ? { wasThere } : { failure: reply }
 }
 
+export const installFailure = (failure: Failure, title: string) =>
+  /no subitems/i.test(failure.details)
+    ? translate('ViewPzomboid.messages.subitemsMissing', { title })
+    : translate('ViewPzomboid.messages.modInstallFailed', { title, error: reasonOf(failure) })
+
 /** Takes a mod off a server; what it refuses is returned. */
 export async function removeFromServer(
   agent: string,
@@ -82,13 +88,19 @@ export async function removeFromServer(
   return reply.status === 'ok' || reply.wasRepeated ? undefined : reply
 }
 
-/** Works through tasks in their order, a few at a time. */
-export async function runPoolLimited(tasks: readonly (() => Promise<unknown>)[], limit: number) {
-  const waiting = [...tasks]
-  async function work() {
-    for (let task = waiting.shift(); task; task = waiting.shift()) {
-      await task().catch((cause: unknown) => console.error('[runPoolLimited] task failed:', cause))
+/** Runs what it is given in that order, a few at a time. */
+export function createPool(limit: number) {
+  const waiting: (() => void)[] = []
+  let running = 0
+  return async <Result>(task: () => Promise<Result>): Promise<Result> => {
+    if (running < limit) running++
+    else await new Promise<void>(begin => waiting.push(begin))
+    try {
+      return await task()
+    } finally {
+      const begin = waiting.shift()
+      if (begin) begin()
+      else running--
     }
   }
-  await Promise.all(Array.from({ length: Math.max(1, limit) }, work))
 }

@@ -1,0 +1,164 @@
+import { computed, reactive, ref, shallowRef, watch, type UnwrapNestedRefs } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { useLatest } from '@/core/asking/useLatest'
+import { useLoad } from '@/core/asking/useLoad'
+import { isSameMod, isWorkshopId } from '@/core/mods/modIds'
+import { useWorkshopCatalogue } from '@/core/mods/useWorkshopCatalogue'
+import { notify, type NotificationType } from '@/core/notifications/notificationService'
+import type { ModId, RepositoryMod } from '@/core/protocol/mods'
+import type { ServerModEntry } from '@/core/protocol/servers'
+import { useI18n } from '@/core/texts/texts'
+import { getBundledTitle } from '@/core/titles/titles'
+import { isPlainObject } from '@/core/values/isPlainObject'
+import type { ServerTabProps } from '../../serverTab'
+import { filterByFuzzyQuery } from './fuzzySearch'
+import { installMod, removeFromServer } from './installMod'
+import { useModWork } from './modWork'
+
+/** Whose texts a manager speaks with: they name the same things by the same keys. */
+export type ModTexts = 'ViewDayZ' | 'ViewSteamWorkshop' | 'ViewPzomboid'
+
+export type English = typeof import('@/languages/en.json')
+type Shared<Group extends 'labels' | 'messages'> = keyof English['ViewDayZ'][Group] &
+  keyof English['ViewSteamWorkshop'][Group] &
+  keyof English['ViewPzomboid'][Group]
+type Message = Shared<'messages'>
+type Text = `labels.${Shared<'labels'>}` | `messages.${Message}`
+
+export type ModList = UnwrapNestedRefs<ReturnType<typeof useModList>>
+
+/** The workshop mods of a server: which it has, which of them the agent keeps up to date, removal and the search. */
+export function useModList(
+  props: Readonly<ServerTabProps>,
+  {
+    texts,
+    catalogueKey,
+    partsOf = () => [],
+  }: {
+    texts: ModTexts
+    catalogueKey: string
+    /** What else a search finds a mod by. */
+    partsOf?: (mod: ServerModEntry) => readonly string[]
+  },
+) {
+  const { agent, server } = props
+  const { t } = useI18n()
+  const work = useModWork(agent, server)
+  const catalogue = useWorkshopCatalogue(catalogueKey)
+
+  const text = (key: Text, parameters?: Record<string, unknown>) => t(`${texts}.${key}`, parameters)
+  const say = (type: NotificationType, message: Message, parameters?: Record<string, unknown>) =>
+    notify({ type, title: text(`messages.${message}`, parameters) })
+
+  const { content, failure, load } = useLoad(
+    () => askAgent(agent, 'server', { server }),
+    reply => reply.server && (reply.server.mods ?? []),
+  )
+  const mods = computed<readonly ServerModEntry[]>(() => content.value ?? [])
+
+  const nameOf = (mod: ServerModEntry) =>
+    String(catalogue.find(mod.mod_id)?.title || mod.folder || mod.mod_id || '')
+
+  const search = ref('')
+  const isSearching = computed(() => search.value.trim() !== '')
+  const find = (among: readonly ServerModEntry[]) =>
+    filterByFuzzyQuery(among, search.value, mod => [
+      mod.mod_id,
+      catalogue.find(mod.mod_id)?.title,
+      mod.folder,
+      ...partsOf(mod),
+    ])
+
+  // What the agent's repository holds of it
+
+  /** Unknown when the agent doesn't say. */
+  const bindings = shallowRef<{ ids: ReadonlySet<string>; versions: Record<string, unknown> }>()
+  const beginBindings = useLatest()
+  async function loadBindings() {
+    const isLatest = beginBindings()
+    const reply = await askAgent(agent, 'server_mod_bindings', { server })
+    if (!isLatest()) return
+    const { server_mod_bindings: ids, versions } = (reply.status === 'ok' && reply.parameters) || {}
+    bindings.value =
+      ids === undefined
+        ? undefined
+        : { ids: new Set((ids ?? []).map(String)), versions: isPlainObject(versions) ? versions : {} }
+  }
+
+  const repository = shallowRef(new Map<string, RepositoryMod>())
+  const beginRepository = useLatest()
+  async function loadRepository() {
+    const title = getBundledTitle(props.serverData.title) || props.serverData.title
+    if (!title) return
+    const isLatest = beginRepository()
+    const reply = await askAgent(agent, 'title_mods', { title })
+    const found = reply.status === 'ok' ? reply.parameters?.mods : undefined
+    if (!isLatest()) return
+    repository.value = new Map((Array.isArray(found) ? found : []).map(mod => [String(mod.id ?? ''), mod]))
+  }
+
+  const reload = () => Promise.all([load(), loadBindings(), loadRepository()])
+  void reload()
+  void catalogue.load()
+  // Work that ended, also one that an earlier visit to the tab began, has changed the server.
+  watch(
+    () => work.runs.value.size,
+    (now, before) => now < before && void reload(),
+  )
+
+  const isBound = ({ mod_id: id }: ServerModEntry) =>
+    !bindings.value || !isWorkshopId(id) || bindings.value.ids.has(String(id))
+  const unbound = computed(() => mods.value.filter(mod => !isBound(mod)))
+
+  // Changes
+
+  const removing = reactive(new Set<string>())
+  /** False when the agent refused it. */
+  async function remove({ mod_id: id }: ServerModEntry) {
+    const key = String(id)
+    if (removing.has(key)) return false
+    removing.add(key)
+    const refusal = await removeFromServer(agent, server, id)
+    if (refusal)
+      notify({
+        type: 'error',
+        title: text('messages.modFailedToRemove', { mod: id }),
+        text: reasonOf(refusal),
+      })
+    else say('success', 'modRemoved', { mod: id })
+    await reload()
+    removing.delete(key)
+    return !refusal
+  }
+
+  async function refreshCatalogue() {
+    if (await catalogue.load(true)) say('success', 'refreshedWorkshopIndex')
+    else notify({ type: 'error', title: t('errors.load_failed') })
+  }
+
+  /** Installs the mods that lack a binding once more, which binds them. */
+  const restoreBindings = () =>
+    work.run('restore', async () => {
+      const wanted = unbound.value.map(mod => ({ ...mod, name: nameOf(mod) }))
+      let ok = 0
+      for (const { mod_id: modId, server_mod = false, name } of wanted) {
+        const { failure } = await installMod(agent, {
+          ...{ entity_id: modId, server, server_mod, universe: 'steam', name },
+        })
+        if (failure) say('error', 'restoreBindingsModFailed', { modId, error: reasonOf(failure) })
+        else ok++
+      }
+      const failed = wanted.length - ok
+      if (!failed) say('success', 'restoreBindingsSuccess', { count: ok })
+      else say(ok ? 'warning' : 'error', 'restoreBindingsPartial', { ok, failed })
+    })
+
+  return {
+    ...{ text, say, work, catalogue, refreshCatalogue, content, mods, failure, load, reload, nameOf },
+    ...{ search, isSearching, find, bindings, loadBindings, unbound, isBound, restoreBindings },
+    ...{ remove, isRemoving: ({ mod_id: id }: ServerModEntry) => removing.has(String(id)) },
+    ...{ loadRepository, inRepository: (id: ModId) => repository.value.get(String(id)) },
+    isInstalled: (id: ModId) => mods.value.some(mod => isSameMod(mod.mod_id, id)),
+  }
+}

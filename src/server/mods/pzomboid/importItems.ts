@@ -1,0 +1,48 @@
+import { reasonOf } from '@/core/asking/reasonOf'
+import { notify } from '@/core/notifications/notificationService'
+import { translate } from '@/core/texts/texts'
+import { installMod, createPool } from '../core/installMod'
+import { prepareItem } from './prepareItem'
+
+const AT_ONCE = 3
+
+/** Adds pasted items: three are downloaded at a time, and they are installed in their order. True when all came. */
+export async function importItems(
+  agent: string,
+  server: string,
+  { ids, skipped, nameOf }: { ids: readonly string[]; skipped: number; nameOf: (id: string) => string },
+): Promise<boolean> {
+  notify({
+    type: 'info',
+    title: translate('ViewPzomboid.messages.shareModlistInProgress', { count: ids.length }),
+  })
+  const download = createPool(AT_ONCE)
+  const prepared = ids.map(id => download(() => prepareItem(agent, id, nameOf(id))))
+
+  let ok = 0
+  for (const [place, id] of ids.entries()) {
+    const error = (await prepared[place]) ?? (await install(agent, server, id, nameOf(id)))
+    if (!error) ok++
+    else {
+      const title = translate('ViewPzomboid.messages.shareModlistModFailed', { modId: id, error })
+      notify({ type: 'error', title })
+    }
+  }
+
+  const failed = ids.length - ok
+  const title = failed
+    ? translate('ViewPzomboid.messages.shareModlistPartial', { ok, failed, skipped })
+    : translate('ViewPzomboid.messages.shareModlistSuccess', { count: ok, skipped })
+  notify({ type: !failed ? 'success' : ok ? 'warning' : 'error', title })
+  return !failed
+}
+
+async function install(agent: string, server: string, id: string, name: string) {
+  const { failure } = await installMod(agent, {
+    ...{ entity_id: Number(id), server, server_mod: false, universe: 'steam', name },
+  })
+  if (!failure) return undefined
+  return /hasn't been downloaded yet/i.test(failure.details)
+    ? translate('ViewPzomboid.messages.shareModlistNotDownloaded', { modId: id })
+    : reasonOf(failure)
+}

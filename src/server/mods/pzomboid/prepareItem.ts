@@ -1,0 +1,64 @@
+import { askThroughLoss } from '@/core/asking/askThroughLoss'
+import type { ModId } from '@/core/protocol/mods'
+import { translate } from '@/core/texts/texts'
+import { fetchFailure, fetchMod } from '../core/installMod'
+import type { PrepareMod } from '../core/prepareMod'
+import { extractSubitems, isItemDownloaded, isUnregisteredModReply } from './subitems'
+
+/** Both branches of the game share the agent's items. */
+export const PZ_TITLE = 'pzomboid'
+
+const MINUTE = 60_000
+const WAIT_MS = 3 * MINUTE
+const PAUSE_MS = 1_500
+
+export interface SubitemWait {
+  end: 'ready' | 'notRegistered' | 'timeout'
+  subitems: string[]
+}
+
+/**
+ * Waits until the agent has an item and knows its subitems. One that is there without them is read anew, once; if it
+ * still names none, the agent finds them when it installs the item. Time passes only while the agent answers.
+ */
+export async function waitForSubitems(agent: string, id: ModId): Promise<SubitemWait> {
+  let isRebuilt = false
+  let isUnregistered = false
+  for (let waitedMs = 0; waitedMs < WAIT_MS; waitedMs += PAUSE_MS) {
+    const reply = await askThroughLoss(agent, 'mod', { entity_id: Number(id), type: 'steam' })
+    const subitems = extractSubitems(reply)
+    const isThere = isItemDownloaded(reply)
+    if (isThere && (subitems.length || isRebuilt)) return { end: 'ready', subitems }
+    isUnregistered = isUnregisteredModReply(reply)
+    if (isThere && !isUnregistered) {
+      isRebuilt = true
+      const item = { mod: String(id), universe: 'steam', title: PZ_TITLE } as const
+      await askThroughLoss(agent, 'mod_rebuild', item, MINUTE)
+    }
+    await new Promise(done => setTimeout(done, PAUSE_MS))
+  }
+  return { end: isUnregistered ? 'notRegistered' : 'timeout', subitems: [] }
+}
+
+export const notRegistered = (modId: ModId) =>
+  translate('ViewPzomboid.messages.shareModlistNotRegistered', { modId })
+
+/** The agent refuses an item whose subitems it hasn't read, so it is downloaded and read first. */
+export const prepareItem: PrepareMod = async (agent, id, title, follow) => {
+  if (!(Number(id) > 0)) return translate('ViewPzomboid.messages.shareModlistInvalidId', { modId: id })
+  follow?.('parsing')
+  const first = await askThroughLoss(agent, 'mod', { entity_id: Number(id), type: 'steam' })
+  if (isItemDownloaded(first) && extractSubitems(first).length) return undefined
+
+  const fetched = await fetchMod(
+    agent,
+    { entity_id: Number(id), title: PZ_TITLE },
+    { began: () => follow?.('queued'), begun: () => follow?.('downloading') },
+  )
+  if (fetched.end !== 'done' && fetched.end !== 'notStarted') return fetchFailure(fetched, title)
+
+  follow?.('parsing')
+  const { end } = await waitForSubitems(agent, id)
+  if (end === 'notRegistered') return notRegistered(id)
+  return end === 'timeout' ? translate('ViewPzomboid.messages.subitemsTimeout', { title }) : undefined
+}

@@ -1,0 +1,171 @@
+import { computed, reactive, ref, shallowReactive, watch } from 'vue'
+import { usePermissions } from '@/core/access/permissions'
+import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { useBusy } from '@/core/asking/useBusy'
+import { isWorkshopId } from '@/core/mods/modIds'
+import { notify } from '@/core/notifications/notificationService'
+import type { ModId } from '@/core/protocol/mods'
+import type { ServerModEntry } from '@/core/protocol/servers'
+import { useI18n } from '@/core/texts/texts'
+import type { ServerTabProps } from '../../serverTab'
+import { useModList } from '../core/useModList'
+import { notRegistered, PZ_TITLE, waitForSubitems } from './prepareItem'
+import { enabledSubitemsFromMetadata, extractSubitems, parseSubitemList } from './subitems'
+
+const REQUEST_MS = 30_000
+
+export type PzMods = ReturnType<typeof usePzMods>
+
+/** The list of `useModList` in load order, with the subitems of each mod. `ask` puts a question to the operator. */
+export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: string) => Promise<boolean>) {
+  const { agent, server } = props
+  const { t } = useI18n()
+  const { hasPermission } = usePermissions()
+
+  /** What each item carries, by its id; nothing for one that the agent hasn't told of. */
+  const subitems = shallowReactive(new Map<string, readonly string[]>())
+  const availableOf = ({ mod_id: id }: ServerModEntry) => subitems.get(String(id)) ?? []
+  const enabledOf = (mod: ServerModEntry) => enabledSubitemsFromMetadata(mod, availableOf(mod))
+
+  const list = useModList(props, { texts: 'ViewPzomboid', catalogueKey: PZ_TITLE, partsOf: availableOf })
+
+  async function loadSubitems(id: ModId) {
+    const reply = await askAgent(agent, 'mod', { entity_id: String(id), type: 'steam' })
+    if (reply.status === 'ok') subitems.set(String(id), extractSubitems(reply))
+  }
+  const ids = computed(() => list.mods.value.map(mod => mod.mod_id).filter(isWorkshopId))
+  watch(
+    () => ids.value.join(' '),
+    () => ids.value.forEach(id => subitems.has(String(id)) || void loadSubitems(id)),
+    { immediate: true },
+  )
+
+  const ordered = computed(() => {
+    const places = new Map(list.mods.value.map((mod, place) => [mod, mod.level ?? place]))
+    return list.mods.value.toSorted((one, other) => places.get(one)! - places.get(other)!)
+  })
+
+  const isOutdated = ({ mod_id: id, version }: ServerModEntry) => {
+    const latest = list.catalogue.find(id)?.v
+    if (!latest || !isWorkshopId(id)) return false
+    return [list.inRepository(id)?.version, version].some(
+      known => !!known && String(known) !== String(latest),
+    )
+  }
+
+  const isMoving = ref(false)
+  /** True when the list read afterwards has the mod at its new place. */
+  async function move(mod: ServerModEntry, place: number) {
+    if (isMoving.value) return false
+    isMoving.value = true
+    const reply = await askAgent(agent, 'mod_change', {
+      ...{ server, entity_id: String(mod.mod_id), hierarchy: place, server_mod: false },
+    })
+    await list.load()
+    isMoving.value = false
+    const isThere = ordered.value[place]?.mod_id === mod.mod_id
+    if (isThere) {
+      const title = t('ViewPzomboid.messages.modOrderUpdated', { mod: list.nameOf(mod) })
+      notify({ type: 'success', title })
+    } else {
+      notify({
+        type: 'error',
+        title: t('ViewPzomboid.messages.failedToUpdateMod', { modId: mod.mod_id }),
+        text: reply.status === 'error' ? reasonOf(reply) : '',
+      })
+    }
+    return isThere
+  }
+
+  const working = shallowReactive(new Set<string>())
+  async function whileWorking({ mod_id: id }: ServerModEntry, act: () => Promise<unknown>) {
+    if (working.has(String(id))) return
+    working.add(String(id))
+    try {
+      await act()
+    } finally {
+      working.delete(String(id))
+    }
+  }
+
+  /** Sends the whole list of what is on. */
+  async function enable(mod: ServerModEntry, wanted: readonly string[]) {
+    const chosen = parseSubitemList(wanted)
+    const unknown = chosen.filter(id => !availableOf(mod).includes(id))
+    if (unknown.length) {
+      const title = t('ViewPzomboid.messages.unknownSubitems', { ids: unknown.join(', ') })
+      notify({ type: 'error', title })
+      return false
+    }
+    const reply = await askAgent(agent, 'mod_change', {
+      ...{ server, entity_id: String(mod.mod_id), server_mod: false, subitems: chosen },
+      hierarchy: mod.level ?? Math.max(0, ordered.value.indexOf(mod)),
+    })
+    await list.load()
+    if (reply.status === 'ok') return true
+    const title = t('ViewPzomboid.messages.subitemsUpdateFailed', { error: reasonOf(reply) })
+    notify({ type: 'error', title })
+    return false
+  }
+
+  const change = (mod: ServerModEntry, wanted: readonly string[]) =>
+    whileWorking(mod, async () => {
+      if (await enable(mod, wanted))
+        notify({ type: 'success', title: t('ViewPzomboid.messages.subitemsUpdated') })
+    })
+
+  /** Has the agent read an item anew, and asks whether subitems that weren't there before shall be on. */
+  const refresh = (mod: ServerModEntry) =>
+    whileWorking(mod, async () => {
+      const id = mod.mod_id
+      const known = subitems.get(String(id))
+      const before = enabledOf(mod)
+      const fail = (error: string) =>
+        notify({ type: 'error', title: t('ViewPzomboid.messages.refreshFailed', { error }) })
+
+      const notice = { id: Number(id), title: PZ_TITLE }
+      const reply = await askAgent(agent, 'notify_update_mod', notice, REQUEST_MS)
+      if (reply.status === 'error') return fail(reasonOf(reply))
+      const { end } = await waitForSubitems(agent, id)
+      if (end === 'notRegistered') return fail(notRegistered(id))
+      await Promise.all([loadSubitems(id), list.loadRepository()])
+
+      // When the first look failed, nobody knows what is new.
+      const found = known ? availableOf(mod).filter(subitem => !known.includes(subitem)) : []
+      if (!found.length)
+        return notify({ type: 'success', title: t('ViewPzomboid.messages.subitemsRefreshed') })
+      const count = found.length
+      const question = t('ViewPzomboid.messages.newSubitemsPrompt', { count, ids: found.join(', ') })
+      const isWanted = await ask(question)
+      // Until somebody chooses, all are on: so "No" has to say which were.
+      const isDone = await enable(mod, isWanted ? [...before, ...found] : before)
+      if (isDone && isWanted) notify({ type: 'success', title: t('ViewPzomboid.messages.subitemsUpdated') })
+      if (isDone && !isWanted)
+        notify({ type: 'info', title: t('ViewPzomboid.messages.newSubitemsNotEnabled', { count }) })
+    })
+
+  const canAskGame = computed(
+    () => props.serverData.internal_state?.rcon_connected === true && hasPermission('server.rcon'),
+  )
+  const { busy, run } = useBusy()
+  /** The game itself looks for updates and takes them. */
+  const askGame = () =>
+    run('asking', async () => {
+      const payload = 'checkModsNeedUpdate'
+      const reply = await askAgent(agent, 'server_rcon_send', { server, payload })
+      const isSent = reply.status === 'ok'
+      const title = isSent
+        ? t('ViewPzomboid.messages.checkModsForUpdatesSuccess')
+        : t('ViewPzomboid.messages.checkModsForUpdatesFailed', { error: reasonOf(reply) })
+      notify({ type: isSent ? 'success' : 'error', title })
+    })
+
+  return reactive({
+    ...list,
+    ...{ ordered, availableOf, enabledOf, isOutdated, isMoving, move, change, refresh, canAskGame, askGame },
+    outdated: computed(() => list.mods.value.filter(isOutdated)),
+    isAskingGame: computed(() => busy.value !== undefined),
+    isWorking: ({ mod_id: id }: ServerModEntry) => working.has(String(id)),
+  })
+}
