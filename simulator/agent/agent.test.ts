@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
 import { type AgentOptions, type SimulatedAgent, startAgent } from './agent'
 import { signIn } from './bareClient'
 
@@ -22,6 +23,19 @@ it('signs in by subprotocols and repeats action and id in every answer', async (
   expect(await ask('server_start', { server: 'x' })).toMatchObject({ error: 'permission-denied' })
   expect(await ask('no_such_action')).toMatchObject({ status: 'error', error: 'unknown-action' })
   expect(agent.requests.map(request => request.action)).toEqual(['whoami', 'server_start', 'no_such_action'])
+})
+
+it('stops although it is frozen and a live stream is open', async () => {
+  const { ask } = await startAndSignIn()
+  agent.addServer({ id: 'a', state: 'server.running' })
+  const { parameters } = await ask('server_stream', { server: 'a' })
+  const { token } = parameters as { token: string }
+  const stream = new WebSocket(agent.url.replace('/ws', '/stream'), ['SMP1.0', token])
+  await new Promise(done => stream.once('open', done))
+  agent.freeze()
+  void fetch(agent.url.replace('ws:', 'http:')).catch(() => {}) // nobody answers it
+  await agent.stop()
+  agent = await startAgent() // what is stopped after the test
 })
 
 it('turns a wrong password away, on the socket and in the credential probe', async () => {

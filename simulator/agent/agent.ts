@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { AgentEvent, AgentPlugin } from '@/core/protocol/agentUpkeep'
@@ -104,6 +104,8 @@ export class SimulatedAgent extends Tricks {
   /** Which server's stream a token opens. */
   readonly streamTokens = new Map<string, SimulatedServer>()
 
+  private isFrozen = false
+  private readonly connections = new Set<Socket>()
   private readonly web: Server
   private readonly sockets: WebSocketServer
   private readonly timers = new Set<NodeJS.Timeout>()
@@ -115,8 +117,16 @@ export class SimulatedAgent extends Tricks {
     this.users = new Users(options.user)
     this.pace = { startingMs: 50, stoppingMs: 50, restartPauseMs: 50, workMs: 50, ...options.pace }
     this.sockets = new WebSocketServer({ noServer: true, handleProtocols: () => 'SMP1.0' })
-    this.web = createServer((request, response) => void answerHttp(this, request, response))
-    this.web.on('upgrade', (request, socket, head) => this.welcome(request, socket, head))
+    this.web = createServer((request, response) => {
+      if (!this.isFrozen) void answerHttp(this, request, response)
+    })
+    this.web.on('upgrade', (request, socket, head) => {
+      if (!this.isFrozen) this.welcome(request, socket, head)
+    })
+    this.web.on('connection', socket => {
+      this.connections.add(socket)
+      socket.on('close', () => this.connections.delete(socket))
+    })
   }
 
   get url() {
@@ -144,9 +154,14 @@ export class SimulatedAgent extends Tricks {
 
   /** The host is gone from the network until `comeBack`; its state stays. */
   async goAway() {
-    for (const client of this.sockets.clients) client.terminate() // live streams too
-    this.web.closeAllConnections()
+    for (const socket of this.connections) socket.destroy() // live streams too, and upgrades without an answer
     await new Promise(done => this.web.close(done))
+  }
+
+  /** The program hangs: its sockets stay open, new ones are taken in, and nothing is answered any more. */
+  freeze() {
+    this.isFrozen = true
+    for (const session of this.sessions) session.freeze()
   }
 
   async comeBack() {

@@ -6,6 +6,7 @@ import type { AgentUser } from './users'
 export class Session {
   readonly topics = new Set<string>()
   wantsConsoleOutput = false
+  private isFrozen = false
 
   constructor(
     readonly id: string,
@@ -15,7 +16,12 @@ export class Session {
   ) {}
 
   send(message: object) {
-    if (this.socket.readyState === this.socket.OPEN) this.socket.send(writeJson(message))
+    if (this.socket.readyState === this.socket.OPEN && !this.isFrozen) this.socket.send(writeJson(message))
+  }
+
+  freeze() {
+    this.isFrozen = true
+    this.socket.pause()
   }
 
   hangUp() {

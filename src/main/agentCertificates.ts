@@ -27,6 +27,7 @@ interface AgentCertificatesOptions {
  */
 export function createAgentCertificates({ path, authority, isOutsideService }: AgentCertificatesOptions) {
   const enqueue = createQueue()
+  const warnedOf = new Set<string>()
 
   const readKeys = async () => (await readStored(path, isKeys, '[Certificates]')) ?? {}
 
@@ -53,11 +54,13 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
     const key = readAgentKey(socket)
     if (!key) return false
     const renewed = await enqueue(() => compareKey(address, key))
-    if (renewed)
+    if (renewed && !warnedOf.has(key)) {
+      warnedOf.add(key) // the page asks every few seconds
       console.warn(
         `[Certificates] ${address} shows another key than before, so nothing connects to it. ` +
           'If its certificate was renewed, trust the new key in the list of agents.',
       )
+    }
     return !renewed
   }
 

@@ -218,7 +218,7 @@ it('gives up a frozen agent, and what it was asked ends at once', async () => {
   agent.addServer({ id: 'dayz' })
   const record = await connect(agent)
   const lost = hear('disconnected')
-  for (const action of ['request_agent_health', 'server']) agent.ignore(action)
+  agent.freeze()
   const asked = askAgent('Alpha', 'server', { server: 'dayz' }, 600_000)
 
   findFrozenAgents()
@@ -232,9 +232,6 @@ it('gives up a frozen agent, and what it was asked ends at once', async () => {
     isConnected: false,
   })
   expect(await asked).toMatchObject({ error: 'expired' })
-  agent.stopTricks()
-  void reconnect('Alpha')
-  await waitUntilReady('Alpha')
 })
 
 it('keeps a password that the agent has confirmed, unless the agent refuses that very one', async () => {

@@ -29,6 +29,7 @@ export function shownStateOf({ availability, isAuthenticated, signInFailure }: A
 /** What keeps the operator from using an agent, as far as it is known. */
 export function agentDiagnosisKey(connection: AgentConnection | undefined): TextKey | undefined {
   if (!connection) return undefined
-  if (isSigningIn(connection)) return 'agents.authentication_error.signing_in'
+  // While a sign-in is tried again, the reason why the last one failed stands.
+  if (isSigningIn(connection) && !connection.signInFailure) return 'agents.authentication_error.signing_in'
   return connection.reachabilityReason && REACHABILITY_TEXTS[connection.reachabilityReason]
 }

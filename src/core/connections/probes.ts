@@ -101,7 +101,7 @@ export async function checkAgentAvailability(agentLabel: string): Promise<boolea
   }
 
   // A connection that comes about meanwhile knows better than the check how the agent is.
-  if (!isInUse(record)) record.availability = 'checking'
+  if (!isInUse(record) && !record.signInFailure) record.availability = 'checking'
   const { ok, reason, payload } = await probeAgentStatus(record.statusURL)
   record.agentStatus = payload
 

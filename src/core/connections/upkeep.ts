@@ -31,7 +31,7 @@ export async function askCurrentHealth() {
 }
 
 const SILENCE_MS = 8_000
-const LAST_CHANCE_MS = 15_000
+const LAST_CHANCE_MS = 12_000
 
 /** A frozen agent keeps its socket open. Whoever has said nothing for a while is asked, and given up without an answer. */
 export function findFrozenAgents(silenceMs = SILENCE_MS, lastChanceMs = LAST_CHANCE_MS) {

@@ -37,6 +37,27 @@ it('completes the record of an older version and keeps what it does not know', a
   expect(page.read('velmora_manager_preferences').userId).toMatch(/^user_\d+_[0-9a-z]+$/)
 })
 
+it('undoes nothing that another manager has saved meanwhile', async () => {
+  const { store, page } = await openSettings({ appearance: { theme: 'dark' } })
+  await store.save()
+  const pin = { salt: 'c2FsdA==', digest: 'ZGlnZXN0', iterations: 1 }
+  const theirs = page.read(SETTINGS)
+  theirs.security.pin = pin
+  theirs.privacy.hidePasswords = true
+  localStorage.setItem(SETTINGS, JSON.stringify(theirs))
+
+  store.updateSetting('appearance.theme', 'light')
+  await store.save()
+  expect(page.read(SETTINGS)).toMatchObject({
+    appearance: { theme: 'light' },
+    security: { pin },
+    privacy: { hidePasswords: true },
+  })
+  expect(store.isPinSet).toBe(true)
+  await store.removePin()
+  expect(page.read(SETTINGS).security.pin).toBeNull()
+})
+
 const gateway = 'gateway.torvex-ru.example'
 it.each([
   ['the host wins', { operatingRegion: 'russia' }, 'world', true, 'russia', true, gateway],

@@ -1,1 +1,0 @@
-export { downloadAsFile } from '@/core/transfers/downloadAsFile'
