@@ -90,6 +90,31 @@ test('an operator browses for what is backed up, and learns what it will take', 
   await expect.poll(() => dayz.record.process?.backups?.filelist).toEqual(["mpmissions/Bob's world"])
 })
 
+test('a wipe is planned for every week, and can be had at once', async ({ app, agent }) => {
+  const dayz = agent.addServer({ files: { 'mpmissions/a/storage_1/data.bin': 'x', 'server.cfg': 'x' } })
+  await app.openServer(dayz.id, 'Maintenance')
+  await app.sees('Storage wipe is not configured')
+  await app.press('Open Settings')
+  await app.press('Features')
+  await app.field('Storage Wipe').click()
+  await app.choose('Wipe Type', 'persistence')
+  await app.press('Recurring (cron)')
+  await app.choose(/^Frequency/, 'weekly')
+  await app.press('Wed')
+  await save(app)
+  await app.sees('Configuration updated')
+  expect(dayz.record.features?.storage_wipe).toMatchObject({
+    ...{ enabled: true, cron: true, schedule: '0 0 4 * * 0,3', dayz: { flag: 'persistence' } },
+  })
+
+  await app.press('Maintenance')
+  await app.sees('0 0 4 * * 0,3')
+  await app.press('Server wipe')
+  await app.press('Yes')
+  await app.sees('Server wipe completed successfully')
+  expect(dayz.files.files()).toEqual(['server.cfg'])
+})
+
 describe('edits that are not saved', () => {
   test('are asked about on every way out', async ({ app, agent }) => {
     const [dayz, other] = [agent.addServer({ name: 'Here' }), agent.addServer({ name: 'There' })]
