@@ -32,6 +32,10 @@ export async function mayLeave(): Promise<boolean> {
   return !lost || ask(translate(lost.question))
 }
 
+/** The same before the page itself ends the window, for an update of the manager. */
+export const mayCloseWindow = async () =>
+  (await mayLeave()) && (!runs.size || (await ask(translate('modals.work_under_way'))))
+
 /** For work that goes on wherever the operator goes, but ends with the window: closing that asks until it is done. */
 export function holdWindow<Result>(work: Promise<Result>): Promise<Result> {
   runs.add(work)

@@ -27,3 +27,6 @@ function givenName(record?: ServerRecord | null, onDamage?: (cause: unknown) => 
   const name = metadata?.human_readable
   return typeof name === 'string' ? name.trim() : ''
 }
+
+/** Whether agents take the text as the id of a server. */
+export const isServerId = (text: string) => /^[A-Za-z0-9_-]{4,24}$/.test(text)

@@ -7,6 +7,7 @@ import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { evaluateWindowsInteractive, type InteractiveReadiness } from '@/core/servers/interactiveReadiness'
+import { isServerId } from '@/core/servers/serverNames'
 import { useI18n } from '@/core/texts/texts'
 import { PUBLIC_BRANCH } from '@/core/titles/branches'
 import { requiresInteractiveProcess } from '@/core/titles/titles'
@@ -112,7 +113,7 @@ export function useDeployForm(agent: string) {
     endChecks()
     const isLatest = askId()
     const chosen = id.value
-    if (!/^[A-Za-z0-9_-]{4,24}$/.test(chosen)) {
+    if (!isServerId(chosen)) {
       idCheck.value = { state: 'failed', fault: 'format' }
       return
     }

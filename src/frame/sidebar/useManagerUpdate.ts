@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import type { UpdateEvent } from '@/bridge/channels'
-import { mayLeave } from '@/core/editing/leaveGuard'
+import { mayCloseWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
 
@@ -66,7 +66,8 @@ export function useManagerUpdate() {
   }
 
   async function install() {
-    if (update.available && update.hasDownloaded && (await mayLeave())) globalThis.desktopAPI?.installUpdate()
+    if (update.available && update.hasDownloaded && (await mayCloseWindow()))
+      globalThis.desktopAPI?.installUpdate()
   }
 
   return { update, isShown: computed(() => isEnabled.value && update.show), download, install }

@@ -1,6 +1,6 @@
-export type IdIssue = 'empty' | 'format' | 'unchanged' | 'taken'
+import { isServerId } from '@/core/servers/serverNames'
 
-const IS_SERVER_ID = /^[A-Za-z0-9_-]{4,24}$/
+export type IdIssue = 'empty' | 'format' | 'unchanged' | 'taken'
 
 /** What keeps a typed text from being the new id of a server. On Windows ids that differ only in case are one. */
 export function serverIdIssue(
@@ -12,7 +12,7 @@ export function serverIdIssue(
   const id = typed.trim()
   const plain = (text: string) => (isWindows ? text.toLowerCase() : text)
   if (!id) return 'empty'
-  if (!IS_SERVER_ID.test(id)) return 'format'
+  if (!isServerId(id)) return 'format'
   if (plain(id) === plain(current)) return 'unchanged'
   return known.some(other => plain(other) === plain(id)) ? 'taken' : undefined
 }

@@ -1,4 +1,4 @@
-import { computed, inject, provide, ref, shallowRef, type InjectionKey } from 'vue'
+import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useBusy } from '@/core/asking/useBusy'
 import { getConnection } from '@/core/connections/registry'
@@ -49,6 +49,11 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
   const gates = computed(() => gatesOf(context.value))
 
   const form = useDraft<ServerSettings>({ isBusy: () => busy.value !== undefined })
+  // Their values can be passwords.
+  watch(
+    () => form.changes.value.join(', '),
+    paths => paths && console.log('[ServerSettings] Unsaved changes:', paths),
+  )
   const ports = usePortCheck(
     agent,
     server,
