@@ -14,7 +14,12 @@ export async function startDemoHosts(): Promise<{ name: string; agent: Simulated
   const frankfurt = await startHost({ hostname: 'fra-game-01', cores: 32, memoryGb: 128 })
   addServer(frankfurt, dayz, { id: 'chernarus-public', name: 'Chernarus, public', state: 'server.running' })
   addServer(frankfurt, dayz, { id: 'livonia-hardcore', name: 'Livonia, hardcore', state: 'server.running' })
-  addServer(frankfurt, rust, { id: 'rust-weekly', name: 'Rust, weekly wipe', state: 'server.running' })
+  const weekly = addServer(frankfurt, rust, {
+    ...{ id: 'rust-weekly', name: 'Rust, weekly wipe', state: 'server.running' },
+  })
+  weekly.record.features = {
+    storage_wipe: { enabled: true, cron: true, schedule: '0 0 18 * * 4', rust: { flag: 'world' } },
+  }
   addServer(frankfurt, squad, { id: 'squad-training', name: 'Squad, training', state: 'server.stopped' })
   addServer(frankfurt, zomboid, { id: 'knox', name: 'Knox County', state: 'server.crashed' })
 

@@ -2,7 +2,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
-import { readListing } from '@/core/servers/serverFiles'
+import { readListing, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
 import { translate } from '@/core/texts/texts'
 
 const LOG_FOLDER = 'log_storage'
@@ -14,17 +14,14 @@ export async function clearLogFolders(agent: string, server: string) {
   if (listed.status !== 'ok')
     return notifyFailure('ServerMaintenance.messages.logsClearFailed', listed, { server })
 
-  const folders = readListing(listed.parameters, { root: LOG_FOLDER }).filter(({ isFolder }) => isFolder)
+  const separator = separatorOf(agent)
+  const folders = readListing(listed.parameters, { root: LOG_FOLDER, separator }).filter(
+    ({ isFolder }) => isFolder,
+  )
   if (!folders.length)
     return notify({ type: 'info', title: translate('ServerMaintenance.messages.logsClearEmpty') })
 
-  const deleted = await holdWindow(
-    removeAll(
-      agent,
-      server,
-      folders.map(({ name }) => name),
-    ),
-  )
+  const deleted = await holdWindow(removeAll(agent, server, folders))
   const failed = folders.length - deleted
   if (!failed) {
     const counted = { count: deleted, server }
@@ -35,11 +32,10 @@ export async function clearLogFolders(agent: string, server: string) {
   }
 }
 
-async function removeAll(agent: string, server: string, names: string[]) {
+async function removeAll(agent: string, server: string, folders: ListedEntry[]) {
   let deleted = 0
-  for (const name of names) {
-    const filepath = `${LOG_FOLDER}/${name}`
-    const reply = await askAgent(agent, 'delete_file', { server, filepath }, 60_000)
+  for (const { path } of folders) {
+    const reply = await askAgent(agent, 'delete_file', { server, filepath: path }, 60_000)
     if (reply.status === 'ok') deleted++
   }
   return deleted

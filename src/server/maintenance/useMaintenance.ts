@@ -12,6 +12,8 @@ import type { ServerTabProps } from '../serverTab'
 
 export const HOUR = 3_600_000
 
+const RESTING = ['server.stopped', 'server.created', 'server.exited', 'server.crashed']
+
 export type MaintenanceWork =
   | 'snapshot'
   | 'changeBranch'
@@ -56,6 +58,9 @@ export function openMaintenance(
   /** The agent works on the server, perhaps for somebody else, or still for a request whose answer was lost. */
   const isAgentBusy = computed(() => props.serverData.internal_state?.busy === true)
 
+  /** Neither up nor on its way there or back. */
+  const isAtRest = computed(() => RESTING.includes(props.serverData.state ?? '') && !isAgentBusy.value)
+
   /** Asks first; nothing happens without a yes. */
   async function confirmAndRun(question: string, id: MaintenanceWork, work: () => Promise<unknown>) {
     if (!processing.value && (await ask(question))) await run(id, work)
@@ -80,7 +85,7 @@ export function openMaintenance(
 
   const opened = {
     ...{ agent, server, processing, run, confirmAndRun, carryOut, tellStillWorking },
-    ...{ isServerRunning, isAgentBusy },
+    ...{ isServerRunning, isAtRest },
     record: computed(() => props.serverData),
     isWindows: computed(() => /windows/i.test(agentInfo.value?.os?.family ?? '')),
     /** Whether what needs a server at rest can begin. */
