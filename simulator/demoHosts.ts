@@ -23,6 +23,12 @@ export async function startDemoHosts(): Promise<{ name: string; agent: Simulated
   addServer(frankfurt, squad, { id: 'squad-training', name: 'Squad, training', state: 'server.stopped' })
   addServer(frankfurt, zomboid, { id: 'knox', name: 'Knox County', state: 'server.crashed' })
 
+  frankfurt.titles.release('rust_pc')
+  for (const [index, server] of frankfurt.servers.slice(0, 2).entries()) {
+    const created_at = new Date(Date.now() - (index + 3) * 86_400_000).toISOString()
+    frankfurt.archives.push({ name: `${server.id}-${index + 1}.zip`, created_at, server })
+  }
+
   const helsinki = await startHost({ hostname: 'hel-game-02', os: 'windows', cores: 16, memoryGb: 64 })
   addServer(helsinki, reforger, { id: 'everon', name: 'Everon conflict', state: 'server.running' })
   addServer(helsinki, palworld, { id: 'palpagos', name: 'Palpagos friends', state: 'server.running' })
@@ -80,6 +86,7 @@ async function startHost(options: AgentOptions): Promise<SimulatedAgent> {
 
 function addServer(agent: SimulatedAgent, game: Game, options: ServerOptions): SimulatedServer {
   const server = agent.addServer({ ...game, ...options })
+  agent.titles.install(game.title!)
   if (options.state === 'server.created') return server
 
   server.record.game = { notifications: { shutdown: { enabled: true, timer: 15, interval: 5 } } }

@@ -68,6 +68,12 @@ export class Titles {
     return offered
   }
 
+  /** The host has had it for long. */
+  install(installId: string) {
+    if (!this.installed.some(({ title }) => title === installId))
+      this.installed.push(installedTitle(installId))
+  }
+
   /** The makers of a game bring out a newer build. */
   release(title: string) {
     this.offer(title).build++

@@ -7,6 +7,7 @@ import { failure } from './failures'
 
 /** A connection that is gone for longer is no short loss. */
 const ABSENCE_MS = 5 * 60_000
+const RETRY_MS = 500
 
 export const pause = (ms: number) => new Promise<void>(done => setTimeout(done, ms))
 
@@ -17,16 +18,20 @@ export async function askOnce<Action extends AgentAction>(
   parameters: NonNullable<Sent<Action>>,
   timeoutMs?: number,
 ): Promise<Answer<Action> | 'lost'> {
-  try {
-    await waitUntilReady(agent, ABSENCE_MS)
-  } catch (cause) {
-    return failure('unsent', (cause as Error).message)
-  }
-  const loss = connectionLoss(agent)
   const ask = askAgent as (...request: unknown[]) => Promise<Answer<Action>>
-  const reply = await Promise.race([ask(agent, action, parameters, timeoutMs), loss.promise])
-  loss.stop()
-  return reply !== 'lost' && reply.status === 'error' && reply.error === 'unsent' ? 'lost' : reply
+  for (;;) {
+    try {
+      await waitUntilReady(agent, ABSENCE_MS)
+    } catch (cause) {
+      return failure('unsent', (cause as Error).message)
+    }
+    const loss = connectionLoss(agent)
+    const reply = await Promise.race([ask(agent, action, parameters, timeoutMs), loss.promise])
+    loss.stop()
+    const isUnsent = reply !== 'lost' && reply.status === 'error' && reply.error === 'unsent'
+    if (!isUnsent) return reply
+    await pause(RETRY_MS)
+  }
 }
 
 /** For what may be asked twice: a lost connection only delays the answer. */
@@ -36,7 +41,7 @@ export async function askThroughLoss<Action extends AgentAction>(
   for (;;) {
     const reply = await askOnce(...request)
     if (reply !== 'lost') return reply
-    await pause(500)
+    await pause(RETRY_MS)
   }
 }
 

@@ -55,7 +55,7 @@ async function createServer(order: Order, result: Result, tell: Tell): Promise<F
       )
 
   if (reply === 'lost') {
-    if (!(await appears(agent, id, deadline))) {
+    if (!(await appears(order, deadline))) {
       result.isDelayed = true
       return failure('expired')
     }
@@ -70,11 +70,15 @@ async function createServer(order: Order, result: Result, tell: Tell): Promise<F
   return undefined
 }
 
-/** Where the answer went down with the connection, the agent's own record says that the server is there. */
-async function appears(agent: string, id: string, deadline: number) {
+/**
+ * Where the answer went down with the connection, the agent's own record says that the server is there. Somebody else's
+ * server of that name has other ports.
+ */
+async function appears({ agent, id, ports }: Order, deadline: number) {
   while (Date.now() < deadline) {
     const reply = await askThroughLoss(agent, 'server', { server: id })
-    if (reply.status === 'ok' && reply.server && !reply.server.internal_state?.busy) return true
+    const { process, internal_state } = (reply.status === 'ok' && reply.server) || {}
+    if (process?.ports?.game === ports.game && !internal_state?.busy) return true
     await pause(LOOK_MS)
   }
   return false
