@@ -18,7 +18,7 @@ import { answerHttp } from './http'
 import { ModRepository } from './mods'
 import { Refusal } from './refusal'
 import { checkRight } from './rights'
-import { type ServerOptions, SimulatedServer } from './server'
+import { type ServerOptions, SimulatedServer, unixSeconds } from './server'
 import { Session } from './session'
 import { Steam } from './steam'
 import { Titles } from './titles'
@@ -28,6 +28,8 @@ import { type AgentUser, Users } from './users'
 
 /** How long a test waits for a request at most. */
 const PATIENCE_MS = 15_000
+
+const KEPT_AUDIT_EVENTS = 5_000
 
 export interface AgentOptions extends HostOptions {
   /** A free one is taken when it is left out. */
@@ -345,10 +347,18 @@ export class SimulatedAgent extends Tricks {
     const action = String(request.action)
     const parameters = request.parameters ?? {}
     this.requests.push({ action, parameters, user: session.user.name })
+    this.audit(session, action, parameters)
     this.wakeWaiting()
 
     const answer = await this.answerFor(session, action, parameters)
     session.send({ action, idempotence: request.idempotence, ...answer })
+  }
+
+  /** Writes down who asked for what, and forgets the oldest. */
+  private audit({ id, user, ip }: Session, action: string, parameters: Parameters) {
+    const date = unixSeconds(new Date())
+    this.auditEvents.push({ date, action, user: user.name, session: id, ip_address: ip, parameters })
+    if (this.auditEvents.length > KEPT_AUDIT_EVENTS) this.auditEvents.shift()
   }
 
   private async answerFor(session: Session, action: string, parameters: Parameters): Promise<object> {

@@ -18,6 +18,9 @@ const descriptions: Record<string, ActionDescription> = {
   enable_stdout: { required_parameters: { enable: 'bool' } },
 }
 
+/** What the maker offers at the moment. */
+const PLUGIN_VERSION = '1.4.0'
+
 export const agentUpkeepActions: ActionsOf<AgentUpkeepActions> = {
   agent_metrics: ({ days }, { agent }) => ({
     parameters: { metrics: agent.host.history.slice(-days * 1440) },
@@ -112,8 +115,10 @@ export const agentUpkeepActions: ActionsOf<AgentUpkeepActions> = {
   async plugin_download({ plugin }, { agent }) {
     await agent.work()
     const known = agent.plugins.find(({ name }) => name === plugin)
-    if (!known) agent.plugins.push({ name: plugin, version: '1.4.0', details: {} })
-    return { parameters: { version: '1.4.0', updated: known?.version !== '1.4.0', filename: plugin } }
+    const updated = known?.version !== PLUGIN_VERSION
+    if (known) known.version = PLUGIN_VERSION
+    else agent.plugins.push({ name: plugin, version: PLUGIN_VERSION, details: {} })
+    return { parameters: { version: PLUGIN_VERSION, updated, filename: plugin } }
   },
 
   agent_config_read: (_, { agent }) => ({

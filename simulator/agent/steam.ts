@@ -33,6 +33,8 @@ export const steamActions: ActionsOf<SteamActions> = {
       ? { username, region: 'DE', ready: true, expires: unixSeconds(new Date()) + 180 * 86_400 }
       : { username, ready: false, needs: steam.guard!.needs }
     steam.accounts = [account]
+    // Steam's questions come as refusals.
+    if (!isReady) throw new Refusal('steam-guard', '', { parameters: { output: account } })
     return { parameters: { output: account } }
   },
 

@@ -3,6 +3,7 @@ import type { ScheduledTask, TaskActions, TaskOperation } from '@/core/protocol/
 import type { ActionsOf } from './actions'
 import type { SimulatedAgent } from './agent'
 import { Refusal } from './refusal'
+import { unixSeconds } from './server'
 
 const operations: TaskOperation[] = [
   { code: 'server.restart', description: 'Restart a server', params: {} },
@@ -22,7 +23,10 @@ const operations: TaskOperation[] = [
 ]
 
 export const taskActions: ActionsOf<TaskActions> = {
-  tasks_list: (_, { agent }) => ({ parameters: { tasks: agent.tasks } }),
+  /** Without the parameters, which only `task_info` tells. */
+  tasks_list: (_, { agent }) => ({
+    parameters: { tasks: agent.tasks.map(({ parameters: _, ...task }) => task) },
+  }),
 
   task_info: ({ task_id }, { agent }) => ({ parameters: { task: find(agent, task_id) } }),
 
@@ -48,6 +52,17 @@ export const taskActions: ActionsOf<TaskActions> = {
         .slice(0, count),
     },
   }),
+}
+
+/** What the agent does when the time of a task has come. */
+export function runTask(agent: SimulatedAgent, id: string) {
+  const task = find(agent, id)
+  if (task.operation === 'server.restart') agent.server(task.server).restart()
+  agent.taskExecutions.unshift({
+    ...{ task_id: id, status: 'success', date: unixSeconds(new Date()), server_id: task.server },
+    ...{ script_file: task.file, parameters: JSON.stringify(task.parameters ?? {}), details: '{}' },
+    ...{ stdout: `${task.file ?? task.operation} is done\n`, stderr: '' },
+  })
 }
 
 function find(agent: SimulatedAgent, id: string): ScheduledTask {

@@ -1,0 +1,204 @@
+import { runTask } from '../simulator/agent/tasks'
+import { describe } from 'vitest'
+import { expect, test } from './harness/test'
+
+test('an operator plans a weekly task step by step, changes it and reads its runs', async ({
+  app,
+  agent,
+}) => {
+  const server = agent.addServer({ id: 'dayz', name: 'Chernarus' })
+  await app.openAgent('settings')
+  await app.press('Create task')
+  const drawer = app.within('Create task')
+  await drawer.press(/^Guided setup/)
+  await drawer.sees('Step 1 of 5')
+  await drawer.press('Next')
+  await drawer.sees('Place script files in the')
+  await drawer.press('Next')
+  await drawer.press(/^Server operation/)
+  await drawer.choose(/^Server/, 'Chernarus')
+  await drawer.choose(/^Operation/, 'backup.create')
+  await drawer.fill('keep', '14')
+  await drawer.press('Next')
+  await drawer.press('Recurring (cron)')
+  await drawer.choose(/^Frequency/, 'Weekly')
+  await drawer.press('Wed')
+  await drawer.press('Next')
+  await drawer.sees('0 0 4 * * 0,3 (schedule.cron)')
+  await drawer.press('Create task')
+  await app.sees('Task created')
+  const [task] = agent.tasks
+  expect(task).toMatchObject({
+    ...{ task_type: 'task.operation', operation: 'backup.create', server: server.id, enabled: true },
+    ...{
+      schedule: '0 0 4 * * 0,3',
+      schedule_type: 'schedule.cron',
+      parameters: { keep: 14, compress: true },
+    },
+  })
+
+  await app.press('backup.create')
+  const edit = app.within('backup.create')
+  expect(await edit.field('keep').inputValue()).toBe('14') // the list doesn't tell it
+  await edit.press('Enabled')
+  agent.refuse('task_update', 'agent-busy', 'Try later', { times: 1 })
+  await edit.press('Save changes')
+  await app.sees('Could not update task: [agent-busy] Try later')
+  await edit.press('Save changes')
+  await app.sees('Disabled')
+  expect(agent.tasks[0]).toMatchObject({ enabled: false, parameters: { keep: 14 } })
+
+  runTask(agent, task!.task_id!)
+  await app.press('Actions: backup.create')
+  await app.press('Execution history')
+  await app.within('Task execution history').press('Toggle details')
+  await app.sees('backup.create is done')
+  await app.sees('keep=14')
+})
+
+test('an operator gives a backup target a new secret, and only that is sent', async ({ app, agent }) => {
+  agent.backupTargets.push({
+    ...{ id: 's3-1', type: 's3', mode: 'path', endpoint: 'https://s3.example/', bucket: 'game-backups' },
+    ...{ access_key: 'KEY', secret_key: 'old', bytes_stored: 2048, status: 'ok' },
+  })
+  await app.openAgent('settings')
+  await app.press('Backup Targets')
+  await app.sees('s3.example')
+  await app.missesText('old')
+  await app.press('Edit')
+  const drawer = app.within('game-backups')
+  await drawer.fill('Secret Key', 'new')
+
+  // A failed check comes with the status "ok".
+  const status = { ok: false, error: 'The key is wrong' }
+  agent.answer('check_s3_backup_target', { parameters: { backup_target: { status } } }, { times: 1 })
+  await drawer.press('Check Connection')
+  await drawer.sees('The key is wrong')
+  await drawer.press('Save Changes')
+  await app.sees('Backup target updated')
+  expect(agent.requestsFor('update_backup_target')).toEqual([{ id: 's3-1', secret_key: 'new' }])
+
+  await app.press('Delete')
+  const question = app.within('Delete Backup Target')
+  await question.sees('Delete bucket "game-backups" on s3.example?')
+  await question.press('Delete')
+  await app.sees('No backup targets yet')
+})
+
+test('the configuration is saved first and applied later', async ({ app, agent }) => {
+  agent.config.stored = 'port = 8090\r\n'
+  await app.openAgent('settings')
+  await app.press('Agent Config')
+  const editor = app.page.getByRole('textbox', { name: 'Agent configuration' })
+  await editor.press('ControlOrMeta+a')
+  await editor.pressSequentially('port = 9000\nlog =')
+  await app.press('Save')
+  await app.sees(/Could not save the agent configuration: \[config-error\] Line 2/)
+
+  await app.press('Backup Targets') // leaving asks before the edits are lost
+  await app.within('Unsaved Changes').press('Cancel')
+  await editor.pressSequentially(' 1')
+  await app.press('Save')
+  await app.sees('Previous file saved at agent.toml.bak')
+  expect(agent.config).toEqual({ stored: 'port = 9000\r\nlog = 1', applied: 'port = 8090\n' })
+
+  await app.press('Reload')
+  await app.sees('Restart required for some keys')
+  expect(agent.config.applied).toBe(agent.config.stored)
+})
+
+test('Steam asks for the code that it has mailed', async ({ app, agent }) => {
+  agent.steam.guard = { needs: 'email_code', code: 'F7K2' }
+  await app.openAgent('settings')
+  await app.press('Steam')
+  await app.sees('Not signed in')
+  await app.press('Sign in')
+  await app.fill('Username', 'velmora')
+  await app.fill(/^Password/, 'simulated-steam')
+  await app.press('Sign in')
+  await app.sees('Enter the code sent to your email.')
+  await app.fill('Email code', 'F7K2')
+  await app.press('Sign in')
+  await app.sees('velmora (DE)')
+  expect(agent.requestsFor('steam_authorize')).toEqual([
+    { username: 'velmora', password: 'simulated-steam' },
+    { username: 'velmora', auth_code: 'F7K2' },
+  ])
+  await app.press('Sign out')
+  await app.sees('Not signed in')
+})
+
+test('a plug-in that arrives brings its tab', async ({ app, agent }) => {
+  agent.plugins.length = 0
+  await app.openAgent('settings')
+  await app.press('Steam CDN')
+  await app.sees('cache1-fra1.steam.example')
+  await app.press('Plugins')
+  await app.press('Install Steam plugin')
+  await app.page.getByRole('tab', { name: 'Steam', exact: true }).waitFor()
+  await app.missesText('Steam CDN')
+  await app.sees('steamdownloader updated to 1.4.0.')
+})
+
+describe('with the firewall of a Linux host', () => {
+  test.override('stored', {
+    localStorage: { velmora_manager_feature_flags: '{"firewall_manager_linux":true}' },
+  })
+
+  test('a rule is known by its comment', async ({ app, agent }) => {
+    agent.firewallRules.push({
+      ...{ name: 'TXVelmora_dayz', description: 'TXVelmora_dayz', direction: 'in', action: 'allow' },
+      ...{ protocol: 'udp', local_port: '2302', local_addr: 'any' },
+    })
+    agent.addServer({ id: 'dayz' })
+    await app.openAgent('settings')
+    await app.press('Firewall')
+    await app.rowWith('TXVelmora_dayz').sees('Managed Firewall Entry')
+    await app.press('Add Rule')
+    const create = app.within('New firewall rule')
+    await create.fill(/^Comment/, 'Web panel')
+    await create.fill(/^Local port/, '443')
+    await create.fill('Remote address', '10.0.0.0/8')
+    await create.press('Create Rule')
+    await app.sees('Firewall rule created')
+
+    await app.rowWith('Web panel').press('Edit')
+    const edit = app.within('Edit Firewall Rule')
+    await edit.fill('Comment / identity', 'Panel')
+    await edit.fill('Remote address', '')
+    await edit.press('Save Changes')
+    const question = app.within('Confirm Firewall Rule Update')
+    await question.press('Cancel')
+    expect(agent.requestsFor('firewall_rule_update')).toEqual([])
+    await edit.press('Save Changes')
+    await question.press('Confirm Update')
+    await app.sees('Firewall rule updated')
+    expect(agent.requestsFor('firewall_rule_update')).toMatchObject([
+      { name: 'Web panel', description: 'Panel', remote_addr: '', local_port: '443' },
+    ])
+    await app.rowWith('Panel').press('Delete')
+    await app.within('Delete Firewall Rule').press('Confirm Delete')
+    await app.missesText('Panel')
+    expect(agent.firewallRules).toHaveLength(1)
+  })
+})
+
+describe('for a user who may only see tasks', () => {
+  test.override('agentOptions', { user: { name: 'marek', permissions: ['agent.system_info', 'tasks.view'] } })
+
+  test('nothing else is offered', async ({ app, agent }) => {
+    agent.tasks.push({
+      task_id: 'a',
+      file: 'clean.sh',
+      executor: 'bash',
+      schedule: '0 0 4 * * *',
+      enabled: true,
+    })
+    await app.openAgent('settings')
+    await app.sees('clean.sh')
+    await app.missesText('Create task')
+    await app.missesText('Backup Targets')
+    await app.press('Actions: clean.sh')
+    await app.missesText('Delete task')
+  })
+})
