@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { parse } from 'node:path'
 import type { AgentDownload, SaveFileReply } from '@/bridge/channels'
 import type { AgentTransfers } from './agentTransfers'
@@ -26,12 +26,14 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
   /** The page knows only their ids, so it can't write anywhere else. */
   const places = new Map<string, Place>()
 
-  async function save(download: AgentDownload, place: Place, name: string) {
-    const path = place.isFolder ? await reserveName(place.path, name) : place.path
+  async function saveInto(folder: string, download: AgentDownload, name: string) {
+    await mkdir(folder, { recursive: true })
+    const path = await reserveName(folder, name)
     try {
       await downloads.download(download, path, 0o666)
     } catch (cause) {
-      await rm(path, { force: true }) // the empty file that held the place
+      await rm(path, { force: true })
+      await rmdir(folder).catch(() => {}) // it holds what came before
       throw cause
     }
   }
@@ -40,10 +42,7 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
     async 'choose-download-place'(from, suggestedName, isFolder) {
       const path = await from.showSaveDialog(suggestedName)
       if (!path) return null
-      if (isFolder) {
-        await rm(path, { force: true }) // what the dialog has left; a folder that lies there stays
-        await mkdir(path, { recursive: true })
-      }
+      await rm(path, { force: true }).catch(() => {}) // what the dialog has left; a folder stays
       const id = randomUUID()
       places.set(id, { path, isFolder })
       return id
@@ -54,7 +53,8 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
       if (!place) return { success: false, error: 'The place for the file is not known any more' }
       if (!place.isFolder) places.delete(placeId)
       try {
-        await save(download, place, name)
+        if (place.isFolder) await saveInto(place.path, download, name)
+        else await downloads.download(download, place.path, 0o666)
         return { success: true }
       } catch (cause) {
         return toReply(cause)

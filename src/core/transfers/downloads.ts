@@ -39,7 +39,7 @@ async function throughHost<Reply>(
   { connection, token }: Redeemable,
   { signal, onProgress }: TransferOptions,
   ask: (download: AgentDownload) => Promise<Reply>,
-): Promise<Reply> {
+): Promise<Reply | Canceled | Failure> {
   const { statusURL, username, password } = connection
   const id = crypto.randomUUID()
   const { cancelTransfer, onTransferProgress } = globalThis.desktopAPI!
@@ -50,13 +50,16 @@ async function throughHost<Reply>(
   signal?.addEventListener('abort', cancel)
   try {
     return await ask({ id, statusURL, username, password, token })
+  } catch (cause) {
+    return signal?.aborted ? canceled : failed((cause as Error).message)
   } finally {
     signal?.removeEventListener('abort', cancel)
     stopListening()
   }
 }
 
-function outcomeOf(reply: SaveFileReply): Outcome {
+function outcomeOf(reply: SaveFileReply | Canceled | Failure): Outcome {
+  if ('status' in reply) return reply
   if (reply.success) return { status: 'ok' }
   return 'canceled' in reply ? canceled : failed(reply.error)
 }
@@ -71,12 +74,9 @@ export async function fetchAgentFile(
   if (found.status !== 'ok') return found
   if (options.signal?.aborted) return canceled
   if (!globalThis.desktopAPI) return fetchInBrowser(found, options)
-  try {
-    const content = await throughHost(found, options, globalThis.desktopAPI.takeAgentFile)
-    return { status: 'ok', content, release: () => globalThis.hostIpc!.releaseFile(content) }
-  } catch (cause) {
-    return options.signal?.aborted ? canceled : failed((cause as Error).message)
-  }
+  const content = await throughHost(found, options, globalThis.desktopAPI.takeAgentFile)
+  if (!(content instanceof File)) return content
+  return { status: 'ok', content, release: () => globalThis.hostIpc!.releaseFile(content) }
 }
 
 async function fetchInBrowser(
@@ -109,7 +109,15 @@ async function unwrap(body: Blob, type: string): Promise<Blob> {
   return body.slice(wrapping.start, body.size - countTrailing(wrapping, tail))
 }
 
-const asksForPlace = () => !!globalThis.desktopAPI && useFeatureFlagsStore().isEnabled('desktop_native_files')
+/** Nothing where the browser decides; null when the operator has cancelled. */
+async function choosePlace(name: string, isFolder: boolean): Promise<string | null | undefined | Failure> {
+  if (!globalThis.desktopAPI || !useFeatureFlagsStore().isEnabled('desktop_native_files')) return undefined
+  try {
+    return await globalThis.desktopAPI.chooseDownloadPlace(name, isFolder)
+  } catch (cause) {
+    return failed((cause as Error).message)
+  }
+}
 
 /** Saves a file where the operator says, or where the browser puts its downloads. */
 export async function saveAgentFile(
@@ -118,8 +126,9 @@ export async function saveAgentFile(
   name: string,
   options: TransferOptions = {},
 ): Promise<Outcome> {
-  const place = asksForPlace() ? await globalThis.desktopAPI!.chooseDownloadPlace(name, false) : undefined
-  return place === null ? canceled : saveAt(place, agent, file, name, options)
+  const place = await choosePlace(name, false)
+  if (place === null) return canceled
+  return typeof place === 'object' ? place : saveAt(place, agent, file, name, options)
 }
 
 export interface SavingOfMany extends TransferOptions {
@@ -137,10 +146,9 @@ export async function saveAgentFiles(
   folderName: string,
   { onFile, ...options }: SavingOfMany = {},
 ): Promise<Outcome & { saved: number }> {
-  const place = asksForPlace()
-    ? await globalThis.desktopAPI!.chooseDownloadPlace(folderName, true)
-    : undefined
+  const place = await choosePlace(folderName, true)
   if (place === null) return { ...canceled, saved: 0 }
+  if (typeof place === 'object') return { ...place, saved: 0 }
   for (const [saved, { name, ...file }] of files.entries()) {
     onFile?.(saved)
     const outcome = await saveAt(place, agent, file, name, options)

@@ -1,0 +1,58 @@
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { AgentDownload } from '@/bridge/channels'
+import { createAgentFiles } from './agentFiles'
+
+let folder: string
+beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'velmora-saved-'))))
+afterEach(() => rm(folder, { recursive: true }))
+
+/** Fetches what the token says; "broken" breaks off. */
+async function download({ token }: AgentDownload, path: string) {
+  if (token === 'broken') throw new Error('The transfer has stalled')
+  await writeFile(path, token)
+}
+
+function chooseNames() {
+  const files = createAgentFiles({
+    downloads: { download, cancel: () => {}, close: () => {} },
+    externalEdits: undefined as never,
+    transferPath: undefined as never,
+  })
+  /** The dialog leaves a file of one byte where the operator chose. */
+  async function showSaveDialog(name: string) {
+    await writeFile(join(folder, name), ' ')
+    return join(folder, name)
+  }
+  const window = { showSaveDialog } as never
+  return {
+    choose: async (name: string, isFolder: boolean) =>
+      (await files['choose-download-place'](window, name, isFolder))!,
+    save: (place: string, name: string, token: string) =>
+      files['save-agent-file'](window, { token } as AgentDownload, place, name),
+  }
+}
+
+it('saves many files in a new folder, and replaces none', async () => {
+  const { choose, save } = chooseNames()
+  const place = await choose('backup-1', true)
+  for (const token of ['one', 'two']) expect(await save(place, 'world.zip', token)).toEqual({ success: true })
+  expect(await save(place, 'broken.zip', 'broken')).toEqual({
+    success: false,
+    error: 'The transfer has stalled',
+  })
+  expect(await save(place, '../out.zip', 'x')).toMatchObject({ success: false })
+  expect(await readdir(folder)).toEqual(['backup-1'])
+  expect((await readdir(join(folder, 'backup-1'))).sort()).toEqual(['world (2).zip', 'world.zip'])
+  expect(await readFile(join(folder, 'backup-1', 'world (2).zip'), 'utf8')).toBe('two')
+})
+
+it.each([true, false])('leaves nothing where nothing came (folder: %s)', async isFolder => {
+  const { choose, save } = chooseNames()
+  const place = await choose('backup', isFolder)
+  expect(await save(place, 'world.zip', 'broken')).toMatchObject({ success: false })
+  expect(await readdir(folder)).toEqual([])
+  expect(await save('elsewhere', 'world.zip', 'x')).toMatchObject({ success: false })
+})
