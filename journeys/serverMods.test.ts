@@ -73,6 +73,21 @@ test('a mod comes from the catalogue through its download onto the server', asyn
   await app.sees(/^Winter/)
 })
 
+test('a purged mod takes its folder along, but never a folder that isn’t its own', async ({ app, agent }) => {
+  const server = addDayz(agent, { 11: 'Alpha' })
+  server.record.mods!.push({ mod_id: 'local', folder: '@Alpha/..', level: 1, server_mod: false })
+  for (const file of ['@Alpha/mod.cpp', 'serverDZ.cfg']) server.files.write(file, '')
+  await app.openServer(server.id, 'Mods')
+  for (const folder of ['@Alpha/..', '@Alpha']) {
+    await app.press(folder)
+    await app.press('Purge mod')
+    await expect.poll(() => server.record.mods?.some(mod => mod.folder === folder)).toBe(false)
+  }
+  await app.sees('The files of @Alpha/.. stay on the server')
+  await expect.poll(() => server.files.has('@Alpha/mod.cpp')).toBe(false)
+  expect(server.files.has('serverDZ.cfg')).toBe(true)
+})
+
 test('missing bindings are restored, and one that is refused is named', async ({ app, agent }) => {
   const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma' })
   for (const id of ['11', '12']) agent.mods.unbound.add(id)

@@ -5,9 +5,23 @@ import type { ModId } from '../protocol/mods'
 
 const OUTDATED_MS = 10 * 60_000
 
+type Index = Record<string, WorkshopCatalogEntry>
+
+/** The last index of each catalogue, by its key: handing 50,000 entries over takes the page longer than a frame. */
+const kept = new Map<string, { fetchedAt: number; index: Index }>()
+
+async function readIndex(key: string, fetchedAt: number | null): Promise<Index | undefined> {
+  const last = kept.get(key)
+  if (last && last.fetchedAt === fetchedAt) return last.index
+  const index = await exfunctions.getModInfoCache(key)
+  if (!index || !Object.keys(index).length) return undefined
+  if (fetchedAt) kept.set(key, { fetchedAt, index })
+  return index
+}
+
 /** The maker's catalogue of a game's mods, as the host keeps it. None while it is awaited or can't be had. */
 export function useWorkshopCatalogue(key: string) {
-  const index = shallowRef<Record<string, WorkshopCatalogEntry>>()
+  const index = shallowRef<Index>()
   const isLoading = ref(false)
   const isOutdated = ref(false)
   const begin = useLatest()
@@ -21,10 +35,10 @@ export function useWorkshopCatalogue(key: string) {
     try {
       // A host that couldn't fetch the list answers with none, and keeps the one that it had.
       if (anew) isFresh = (await exfunctions.requestModList(key, false)).length > 0
-      const found = await exfunctions.getModInfoCache(key)
       const fetchedAt = await exfunctions.getModDataTimestamp(key)
+      const found = await readIndex(key, fetchedAt)
       if (!isLatest()) return false
-      index.value = found && Object.keys(found).length ? found : undefined
+      index.value = found
       isOutdated.value = !!fetchedAt && Date.now() - fetchedAt > OUTDATED_MS
     } catch (cause) {
       console.warn('[Workshop] The catalogue could not be read:', cause)

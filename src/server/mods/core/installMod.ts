@@ -77,7 +77,7 @@ export const installFailure = (failure: Failure, title: string) =>
     ? translate('ViewPzomboid.messages.subitemsMissing', { title })
     : translate('ViewPzomboid.messages.modInstallFailed', { title, error: reasonOf(failure) })
 
-/** Takes a mod off a server; what it refuses is returned. */
+/** Takes a mod off a server, however long the agent is away; what it refuses is returned. */
 export async function removeFromServer(
   agent: string,
   server: string,

@@ -13,7 +13,7 @@ import { getBundledTitle } from '@/core/titles/titles'
 import { isPlainObject } from '@/core/values/isPlainObject'
 import type { ServerTabProps } from '../../serverTab'
 import { filterByFuzzyQuery } from './fuzzySearch'
-import { installMod, removeFromServer } from './installMod'
+import { installMod } from './installMod'
 import { useModWork } from './modWork'
 
 /** Whose texts a manager speaks with: they name the same things by the same keys. */
@@ -119,17 +119,17 @@ export function useModList(
     const key = String(id)
     if (removing.has(key)) return false
     removing.add(key)
-    const refusal = await removeFromServer(agent, server, id)
-    if (refusal)
+    const reply = await askAgent(agent, 'remove_mod', { server, entity_id: id })
+    if (reply.status === 'error')
       notify({
         type: 'error',
         title: text('messages.modFailedToRemove', { mod: id }),
-        text: reasonOf(refusal),
+        text: reasonOf(reply),
       })
     else say('success', 'modRemoved', { mod: id })
     await reload()
     removing.delete(key)
-    return !refusal
+    return reply.status === 'ok'
   }
 
   async function refreshCatalogue() {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isOwnFolder } from './purge'
+import { isFolderInUse, isOwnFolder } from './purge'
 
 it.each([
   ['@CF', true],
@@ -15,4 +15,13 @@ it.each([
   [undefined, false],
 ])('the folder %j may be deleted: %s', (folder, may) => {
   expect(isOwnFolder(folder, '\\')).toBe(may)
+})
+
+it.each([
+  ['@CF', true],
+  ['@C', false],
+  ['mods', true],
+])('the folder %s is in use: %s', (folder, isUsed) => {
+  const mods = ['@cf/', 'mods/@Trader', undefined].map(folder => ({ mod_id: 'local', folder }))
+  expect(isFolderInUse(folder, mods, '/')).toBe(isUsed)
 })

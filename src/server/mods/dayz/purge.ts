@@ -1,3 +1,4 @@
+import type { ServerModEntry } from '@/core/protocol/servers'
 import { namesOf, type Separator } from '@/core/servers/serverFiles'
 
 /** Whether a mod's folder lies safely inside the server's own: only then may it be deleted with the mod. */
@@ -5,4 +6,10 @@ export function isOwnFolder(folder: unknown, separator: Separator): folder is st
   if (typeof folder !== 'string' || !folder.trim() || /^([\\/]|[a-z]:)/i.test(folder.trim())) return false
   const names = namesOf(folder, separator)
   return names.length > 0 && names.every(name => !/^\s*\.{0,2}\s*$/.test(name))
+}
+
+/** Whether another mod lies in the folder, or in one inside it. */
+export function isFolderInUse(folder: string, mods: readonly ServerModEntry[], separator: Separator) {
+  const pathOf = (text = '') => `${namesOf(text, separator).join('/').toLowerCase()}/`
+  return mods.some(mod => pathOf(mod.folder).startsWith(pathOf(folder)))
 }
