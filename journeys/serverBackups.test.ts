@@ -1,3 +1,4 @@
+import { describe } from 'vitest'
 import { expect, test } from './harness/test'
 import { makeBackup } from '../simulator/agent/backups'
 import type { SimulatedServer } from '../simulator/agent/server'
@@ -59,4 +60,21 @@ test('an agent that keeps no backups says so, one that is silent can be asked ag
   server.record.process!.backups!.enabled = false
   await app.openServer(server.id, 'Backups')
   await app.sees('Backups not enabled')
+})
+
+describe('in a plain browser', () => {
+  test.override({ mode: 'browser' })
+
+  test('the files of a backup are saved until one fails', async ({ app, agent }) => {
+    const server = agent.addServer({ files: { 'a.txt': 'a', 'b.txt': 'b', 'c.txt': 'c' } })
+    fill(server, 1)
+    const offered = ['a', 'b'].map(text => agent.transfers.offer(() => Buffer.from(text)))
+    agent.answer('backup_download', { parameters: { tokens: [...offered, 'long gone'] } }, { times: 1 })
+    await app.openServer(server.id, 'Backups')
+    const saved: string[] = []
+    app.page.on('download', download => saved.push(download.suggestedFilename()))
+    await app.press('Download')
+    await app.sees('Saved 2 of 3.')
+    expect(saved).toEqual([`${NEWEST}/a.txt.gz`, `${NEWEST}/b.txt.gz`].map(path => path.split('/')[1]))
+  })
 })

@@ -143,3 +143,15 @@ describe('on a Windows host', () => {
     expect(server.files.files('mods')).toHaveLength(2) // no marker is left
   })
 })
+
+test('a large file is read only when the operator says so', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'all.log': 'Log start' } })
+  const filetree = { 'all.log': { file_size: 21 * 1024 ** 2 } }
+  agent.answer('server_filetree', { parameters: { filetree } }, { when: ({ expand }) => expand === true })
+  await app.openServer(server.id, 'Files')
+  await line(app, 'all.log').click()
+  await app.sees('This file is large: 21 MB')
+  expect(agent.requestsFor('read_file')).toEqual([])
+  await app.press('Show it anyway')
+  await app.page.locator('.monaco-editor').waitFor()
+})
