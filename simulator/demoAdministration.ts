@@ -42,6 +42,16 @@ export function fillAdministration(agent: SimulatedAgent) {
     ...{ protocol: 'udp', local_port: '2302', remote_port: 'any', local_addr: 'any', remote_addr: 'any' },
   })
 
+  for (const [name, port] of [
+    ['Web panel', '443'],
+    ['Voice chat', '9987'],
+    ['Remote desktop', '3389'],
+  ] as const)
+    agent.firewallRules.push({
+      ...{ name, description: name, direction: 'in', action: port === '3389' ? 'block' : 'allow' },
+      ...{ protocol: port === '9987' ? 'udp' : 'tcp', local_port: port, local_addr: 'any' },
+    })
+
   agent.backupTargets.push({
     ...{ id: 's3-1', type: 's3', mode: 'path', endpoint: 'https://s3.example', bucket: 'game-backups' },
     ...{ access_key: 'DEMO', secret_key: 'simulated', bytes_stored: 48_318_382_080, status: 'ok' },

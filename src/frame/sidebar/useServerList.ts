@@ -1,6 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { noteServerRecords } from '@/core/servers/liveServers'
@@ -25,6 +26,7 @@ export function useServerList(agent: string) {
   const settings = useSettingsStore()
   const reported = shallowRef<ServerRecord[]>()
   const ask = useLatest()
+  let lastFailure: string | undefined
 
   const orderKey = computed(() =>
     serverOrderKey(agent, settings.shouldSyncWithDashboard ? 'dashboard' : 'sidebar'),
@@ -40,10 +42,18 @@ export function useServerList(agent: string) {
     const isLatest = ask()
     const reply = await askAgent(agent, 'servers', {})
     if (!isLatest()) return
-    if (reply.status !== 'ok') return reportFailure(reply)
+    if (reply.status !== 'ok') return report(reply)
+    lastFailure = undefined
     reported.value = reply.servers ?? []
     noteServerRecords(agent, reported.value)
     loadOrder()
+  }
+
+  /** Says each reason once, not with every attempt. What expired may fare better next time. */
+  function report(failure: Failure) {
+    const isNews = failure.error !== lastFailure
+    lastFailure = failure.error
+    if (isNews && failure.error !== 'expired') notifyFailure('errors.reload_failed', failure)
   }
 
   /** Brings the stored order up to the servers that there are now. */
@@ -105,22 +115,3 @@ export function useServerList(agent: string) {
 }
 
 const byId = (one: ServerRecord, other: ServerRecord) => String(one.id).localeCompare(String(other.id))
-
-function reportFailure({ status, error, details }: Failure) {
-  if (error === 'expired') return // the next turn may fare better
-  if (error === 'unsent') {
-    console.error('Error fetching servers:', details)
-    notify({
-      type: 'error',
-      title: 'Connection error',
-      text: 'Failed to connect to agent. Please check your connection.',
-    })
-    return
-  }
-  console.error('Failed to fetch servers:', error)
-  notify({
-    type: 'error',
-    title: `Server fetch failed [${status}: ${error}]`,
-    text: 'Unable to retrieve server list. Please try again.',
-  })
-}

@@ -1,0 +1,44 @@
+import { computed } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { useLoad } from '@/core/asking/useLoad'
+import type { ServerRecord } from '@/core/protocol/servers'
+import type { TaskOperation } from '@/core/protocol/tasks'
+
+/** What a task can be about. While a list is unknown it is empty, and its fault says why. */
+export interface TaskSources {
+  servers: readonly ServerRecord[]
+  operations: readonly TaskOperation[]
+  areServersKnown: boolean
+  areOperationsKnown: boolean
+  serversFault?: string
+  operationsFault?: string
+}
+
+export function useTaskSources(agent: string) {
+  const servers = useLoad(
+    () => askAgent(agent, 'servers', {}),
+    reply => reply.servers ?? [],
+  )
+  const operations = useLoad(
+    () => askAgent(agent, 'task_operations_list', {}),
+    reply => reply.parameters?.operations ?? [],
+  )
+
+  const sources = computed<TaskSources>(() => ({
+    servers: servers.content.value ?? [],
+    operations: operations.content.value ?? [],
+    areServersKnown: !!servers.content.value,
+    areOperationsKnown: !!operations.content.value,
+    serversFault: servers.failure.value && reasonOf(servers.failure.value),
+    operationsFault: operations.failure.value && reasonOf(operations.failure.value),
+  }))
+
+  /** Asks for what isn't known yet. */
+  function load() {
+    if (!servers.content.value) void servers.load()
+    if (!operations.content.value) void operations.load()
+  }
+
+  return { sources, load }
+}
