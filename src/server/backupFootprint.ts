@@ -1,9 +1,9 @@
 /** How much disk the backups of a server will take. */
 
-const LARGE_PATH_BYTES = 1024 ** 3
-const WARNING_SHARE = 0.25
+const LARGE_BACKUP_PATH_BYTES = 1024 ** 3
+const FREE_DISK_WARNING_SHARE = 0.25
 const LARGE_SHARE_PERCENT = 90
-const STARTS_PER_DAY = 2
+const STARTUP_BACKUPS_PER_DAY = 2
 const MINUTES_PER_DAY = 1_440
 
 export interface BackupFootprint {
@@ -23,7 +23,7 @@ export function sumBackupPathSizes(paths: readonly string[], sizes: ReadonlyMap<
   return {
     summed: known.reduce((sum, size) => sum + size, 0),
     known: known.length,
-    anyLarge: known.some(size => size >= LARGE_PATH_BYTES),
+    anyLarge: known.some(size => size >= LARGE_BACKUP_PATH_BYTES),
   }
 }
 
@@ -34,11 +34,11 @@ export function scheduledBackupCopies(intervalMinutes: unknown, keptDays: unknow
 }
 
 export const startupBackupCopies = (keptDays: unknown) =>
-  Math.max(1, Math.floor(numberOf(keptDays) * STARTS_PER_DAY))
+  Math.max(1, Math.floor(numberOf(keptDays) * STARTUP_BACKUPS_PER_DAY))
 
 export function estimateBackupFootprint({
   bytes,
-  count,
+  count: copies,
   freeDiskBytes,
 }: {
   bytes: number
@@ -46,9 +46,10 @@ export function estimateBackupFootprint({
   /** 0 when it isn't known. */
   freeDiskBytes: number
 }): BackupFootprint {
+  const count = Math.max(1, copies)
   const retained = bytes * count
   const percentOfFree = freeDiskBytes > 0 ? Math.round((retained / freeDiskBytes) * 100) : 0
-  const exceedsFreeDisk = freeDiskBytes > 0 && retained >= freeDiskBytes * WARNING_SHARE
+  const exceedsFreeDisk = freeDiskBytes > 0 && retained >= freeDiskBytes * FREE_DISK_WARNING_SHARE
   return { bytes, count, retained, percentOfFree, exceedsFreeDisk }
 }
 

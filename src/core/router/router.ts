@@ -23,6 +23,7 @@ router.beforeResolve(resolveRouteMetaGuard)
 router.afterEach(endLeaving)
 router.afterEach(resumeTourHook)
 router.onError((cause, to, from) => {
+  endLeaving()
   console.error('[ROUTER] The screen could not be loaded:', cause)
   notify({ type: 'error', title: translate('errors.screen_not_loaded') })
   resumeTourHook(to, from)

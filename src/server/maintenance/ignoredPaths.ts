@@ -1,7 +1,7 @@
 import type { ServerRecord } from '@/core/protocol/servers'
 
 /** What the agent leaves alone. Some agents keep the list with the process, older ones as a text. */
-export function readIgnoredPaths({ environment, process }: ServerRecord): string[] {
+export function serverIgnoredPaths({ environment, process }: ServerRecord): string[] {
   const paths = listOf(environment?.ignored_paths) ?? listOf(process?.ignored_paths) ?? []
   return paths.map(path => path.trim()).filter(Boolean)
 }

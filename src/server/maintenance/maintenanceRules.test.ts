@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ServerRecord } from '@/core/protocol/servers'
-import { normalizeIgnoredPaths, readIgnoredPaths } from './ignoredPaths'
+import { normalizeIgnoredPaths, serverIgnoredPaths } from './ignoredPaths'
 import { serverIdIssue } from './serverIds'
 
 it.each([
@@ -25,7 +25,7 @@ it.each<[ServerRecord, string[]]>([
   [{ environment: { ignored_paths: '42' }, process: { ignored_paths: ['b'] } }, ['b']],
   [{}, []],
 ])('the paths that %j leaves alone are %j', (record, paths) => {
-  expect(readIgnoredPaths(record)).toEqual(paths)
+  expect(serverIgnoredPaths(record)).toEqual(paths)
 })
 
 it('sends each path once', () => {

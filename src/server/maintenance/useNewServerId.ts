@@ -31,7 +31,7 @@ export function useNewServerId(known: { value: string[] }) {
     return issue.value === 'taken' ? t('ServerMaintenance.messages.idExists', { id: id.value }) : undefined
   })
 
-  async function lookUp(wanted: string): Promise<Allocation> {
+  async function lookupIdentityAllocation(wanted: string): Promise<Allocation> {
     const listed = await askAgent(agent, 'servers', {}, LOOK_UP_MS)
     const records = listed.status === 'ok' ? listed.servers : undefined
     if (records) known.value = records.map(({ id }) => String(id ?? '').trim()).filter(Boolean)
@@ -46,7 +46,7 @@ export function useNewServerId(known: { value: string[] }) {
 
   /** Whether the agent has no such server; says why not. */
   async function isFree(wanted: string) {
-    const allocation = await lookUp(wanted)
+    const allocation = await lookupIdentityAllocation(wanted)
     if (allocation.state === 'free') return true
     if (allocation.state === 'taken') {
       isAllocated.value = true

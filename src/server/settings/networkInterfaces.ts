@@ -8,11 +8,11 @@ const OCTET = '(?:25[0-5]|2[0-4]\\d|1?\\d?\\d)'
 const IPV4 = new RegExp(`^(?:0*${OCTET}\\.){3}0*${OCTET}$`)
 const GROUP = /^[\da-f]{1,4}$/i
 
-export const isNetworkInterface = (address: string) => isIPv4(address) || isIPv6(address)
+export const isNetworkInterface = (address: string) => isValidIPv4(address) || isValidIPv6(address)
 
-const isIPv4 = (address: string) => /^\d{1,3}(\.\d{1,3}){3}$/.test(address) && IPV4.test(address)
+const isValidIPv4 = (address: string) => /^\d{1,3}(\.\d{1,3}){3}$/.test(address) && IPV4.test(address)
 
-function isIPv6(address: string) {
+function isValidIPv6(address: string) {
   const [plain = '', zone] = address.split('%')
   if (zone !== undefined && !(/^fe80:/i.test(plain) && /^\w+$/.test(zone))) return false
   const groups = plain.split(':')

@@ -5,7 +5,7 @@ import type { LinkedPorts } from './settingsGates'
 type Ports = NonNullable<ServerProcess['ports']>
 
 /** The ports as the game will use them: some games derive all others from the game port. */
-export function effectivePorts(ports: Ports | undefined, linked?: LinkedPorts): Ports {
+export function effectiveProcessPorts(ports: Ports | undefined, linked?: LinkedPorts): Ports {
   const { game } = ports ?? {}
   if (linked === 'arma3' && Number.isInteger(game)) return { ...ports, query: game! + 1, rcon: game! + 4 }
   if (linked === 'garrysmod') return { ...ports, query: game, rcon: game }

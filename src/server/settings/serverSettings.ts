@@ -10,11 +10,17 @@ import type {
 } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
 import { getTitleFamily, hasFeature } from '@/core/titles/titles'
-import { coresOfMask, maskOfCores } from './cpuMask'
-import { effectivePorts } from './serverPorts'
-import { gatesOf, isOffered, isUsual, type OptionalFeature, type SettingsContext } from './settingsGates'
-import { readPathList, readPatternList } from './storedLists'
-import { normalizeWipeSchedule, type StorageWipe } from './storageWipe'
+import { parseAffinityMask, calculateAffinityMask } from './cpuMask'
+import { effectiveProcessPorts } from './serverPorts'
+import {
+  gatesOf,
+  isOptionalFeatureAvailable,
+  isUsual,
+  type OptionalFeature,
+  type SettingsContext,
+} from './settingsGates'
+import { normalizeBackupPathList, readPatternList } from './storedLists'
+import { normalizeStorageWipeSchedule, type StorageWipe } from './storageWipe'
 
 /** What the fields of the settings edit: the parts of a server's record with all that a record can lack. */
 export interface ServerSettings {
@@ -76,9 +82,9 @@ export function readSettings(record: ServerRecord, context: SettingsContext): Lo
   }
 
   const { updateWhileUp } = process
-  const pending = isPlainObject(updateWhileUp) ? mergePending(process, updateWhileUp) : []
+  const pending = isPlainObject(updateWhileUp) ? mergePendingValues(process, updateWhileUp) : []
   delete process.updateWhileUp
-  process.affinity_mask = maskOfCores(coresOfMask(process.affinity_mask))
+  process.affinity_mask = calculateAffinityMask(parseAffinityMask(process.affinity_mask))
   process.backups = readBackups(process.backups, gates.backupTargets)
 
   const environment: ServerEnvironment = {
@@ -96,17 +102,19 @@ export function readSettings(record: ServerRecord, context: SettingsContext): Lo
     },
     pending,
     lostBackupPaths:
-      typeof storedPaths === 'string' && storedPaths !== '' && readPathList(storedPaths).length === 0,
+      typeof storedPaths === 'string' &&
+      storedPaths !== '' &&
+      normalizeBackupPathList(storedPaths).length === 0,
   }
 }
 
 /** Takes over what waits for the server to go down, and tells at which paths it differs. */
-export function mergePending(target: object, pending: object, parent = ''): string[] {
+export function mergePendingValues(target: object, pending: object, parent = ''): string[] {
   const values = target as Record<string, unknown>
   return Object.entries(pending).flatMap(([key, value]) => {
     const path = `${parent}${key}`
     const now = values[key]
-    if (isPlainObject(value) && isPlainObject(now)) return mergePending(now, value, `${path}.`)
+    if (isPlainObject(value) && isPlainObject(now)) return mergePendingValues(now, value, `${path}.`)
     if (value === now) return []
     values[key] = value
     return [path]
@@ -119,8 +127,8 @@ function readBackups(stored: BackupSettings | undefined, hasTargets: boolean): B
   }
   return {
     ...backups,
-    filelist: readPathList(backups.filelist),
-    interval_backups_paths: readPathList(backups.interval_backups_paths),
+    filelist: normalizeBackupPathList(backups.filelist),
+    interval_backups_paths: normalizeBackupPathList(backups.interval_backups_paths),
     ...(hasTargets && { target: backups.target || 'local' }),
   }
 }
@@ -150,7 +158,8 @@ const readNotifications = (stored: Record<string, ShutdownWarning | null>) => ({
 function readFeatures(features: ServerFeatures, context: SettingsContext): ServerFeatures {
   const { title } = context
   const family = getTitleFamily(title)
-  const mayHave = (feature: OptionalFeature) => isUsual(title, feature) || isOffered(context, feature)
+  const mayHave = (feature: OptionalFeature) =>
+    isUsual(title, feature) || isOptionalFeatureAvailable(context, feature)
 
   if (mayHave('queue_grace_dz'))
     features.queue_grace_dz ??= { enabled: false, on_disconnect: false, on_kick: false, removal: 180 }
@@ -162,7 +171,7 @@ function readFeatures(features: ServerFeatures, context: SettingsContext): Serve
     if (family === 'rust') wipe.rust ??= { flag: 'full', fixed_seed: 0, seed_update: false }
     wipe.preprocessing = { stop_server: true, create_backup: true, ...wipe.preprocessing }
     wipe.postprocessing = { start_server: true, disable_after_wipe: false, ...wipe.postprocessing }
-    normalizeWipeSchedule(wipe)
+    normalizeStorageWipeSchedule(wipe)
   }
 
   if (mayHave('projectZomboidModReconcile')) features.projectZomboidModReconcile ??= {}
@@ -175,7 +184,7 @@ function readFeatures(features: ServerFeatures, context: SettingsContext): Serve
 }
 
 /** The launch parameters as the game gets them: some take each word as one of its own. */
-export function splitLaunchParams(params: unknown, title?: string): string[] {
+export function normalizeLaunchParamsForSave(params: unknown, title?: string): string[] {
   const list = Array.isArray(params) ? params.map(String) : []
   return hasFeature(title, 'unityLaunchParameters')
     ? list.flatMap(text => text.split(/\s+/).filter(Boolean))
@@ -187,7 +196,7 @@ export function configurationOf(settings: ServerSettings, context: SettingsConte
   const { environment, process, notifications } = plainCopy(settings)
   const features = plainCopy(settings.features)
   const gates = gatesOf(context)
-  if (features.storage_wipe) normalizeWipeSchedule(features.storage_wipe)
+  if (features.storage_wipe) normalizeStorageWipeSchedule(features.storage_wipe)
   const { target = 'local', interval_backups_paths, ...backups } = process.backups
 
   return {
@@ -196,10 +205,10 @@ export function configurationOf(settings: ServerSettings, context: SettingsConte
     process_monitoring: process.process_monitoring,
     ip: process.ip,
     rcon_password: process.rcon_password,
-    ports: effectivePorts(process.ports, gates.linkedPorts),
+    ports: effectiveProcessPorts(process.ports, gates.linkedPortRule),
     priorityApiKey: environment.priorityApiKey,
     priorityServer: environment.priorityServer,
-    launch_params: splitLaunchParams(process.launch_params, context.title),
+    launch_params: normalizeLaunchParamsForSave(process.launch_params, context.title),
     notifications: Object.fromEntries(
       Object.entries(notifications).map(([type, entry]) => [type, entry?.enabled ? entry : null]),
     ),

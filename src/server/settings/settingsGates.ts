@@ -25,9 +25,9 @@ export function gatesOf(context: SettingsContext) {
   const canRunInteractively = since('1.1.45') && features !== false && features.InteractiveProcess === true
   const streamingType = features !== false ? features.ServerStreamingType : undefined
   return {
-    storageWipe: since('1.1.21') && isOffered(context, 'storage_wipe'),
-    queueGrace: isOffered(context, 'queue_grace_dz'),
-    modReconcile: isOffered(context, 'projectZomboidModReconcile'),
+    storageWipe: since('1.1.21') && isOptionalFeatureAvailable(context, 'storage_wipe'),
+    queueGrace: isOptionalFeatureAvailable(context, 'queue_grace_dz'),
+    modReconcile: isOptionalFeatureAvailable(context, 'projectZomboidModReconcile'),
     logPatterns: since('1.1.26'),
     backupTargets: since('1.1.40'),
     chainUpdates: since('1.1.40'),
@@ -37,14 +37,14 @@ export function gatesOf(context: SettingsContext) {
     interactive: canRunInteractively,
     consoleStreaming: canRunInteractively && (streamingType === 2 || streamingType === 3),
     intervalPaths: since(INTERVAL_PATHS_SINCE),
-    linkedPorts: linkedPortsOf(title, since),
+    linkedPortRule: linkedPortRuleOf(title, since),
   }
 }
 
 export type SettingsGates = ReturnType<typeof gatesOf>
 
 /** Where the agent lists none of the game's optional features, the title's own entry decides. */
-export function isOffered({ title, features }: SettingsContext, feature: OptionalFeature) {
+export function isOptionalFeatureAvailable({ title, features }: SettingsContext, feature: OptionalFeature) {
   const listed = features !== false ? features.optional_features : undefined
   return Array.isArray(listed) ? listed.includes(feature) : isUsual(title, feature)
 }
@@ -53,7 +53,7 @@ export const isUsual = (title: string | undefined, feature: OptionalFeature) =>
   (feature === 'queue_grace_dz' && hasFeature(title, 'queueGrace')) ||
   (feature === 'storage_wipe' && hasFeature(title, 'storageWipe') === true)
 
-function linkedPortsOf(title: string | undefined, since: (version: string) => boolean) {
+function linkedPortRuleOf(title: string | undefined, since: (version: string) => boolean) {
   const { portRules } = getDeploymentConfig(title)
   if (portRules === 'arma3' && since('1.1.56')) return portRules
   if (portRules === 'garrysmod' && since('1.1.54')) return portRules

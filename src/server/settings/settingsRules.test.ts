@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest'
-import { coresOfMask, maskOfCores } from './cpuMask'
+import { parseAffinityMask, calculateAffinityMask } from './cpuMask'
 import { isNetworkInterface, parseLinuxInterfaces, parseWindowsInterfaces } from './networkInterfaces'
 import { findPortFault, isPortTaken } from './serverPorts'
-import { shutdownTimeline } from './shutdownTimeline'
-import { describeWipeSchedule } from './storageWipe'
+import { notificationTimelineSteps } from './shutdownWarnings'
+import { formatWipeScheduleForDisplay } from './storageWipe'
 
 it.each([
   [[0, 1, 2, 3], 15],
@@ -12,12 +12,16 @@ it.each([
   [[0, 63], '9223372036854775809'],
   [[], 0],
 ])('cores %j make the mask %s', (cores, mask) => {
-  expect(maskOfCores(cores)).toBe(mask)
-  expect(coresOfMask(mask)).toEqual(cores)
+  expect(calculateAffinityMask(cores)).toBe(mask)
+  expect(parseAffinityMask(mask)).toEqual(cores)
 })
 
 it('reads a mask as agents send it', () => {
-  expect([coresOfMask(2n ** 62n), coresOfMask(-1), coresOfMask('x')]).toEqual([[62], [], []])
+  expect([parseAffinityMask(2n ** 62n), parseAffinityMask(-1), parseAffinityMask('x')]).toEqual([
+    [62],
+    [],
+    [],
+  ])
 })
 
 describe('ports', () => {
@@ -76,14 +80,14 @@ it.each([
   [{ timer: 120, kick: { engage: true, timer: 150 } }, 'start stop kick:-30'],
   [{ timer: -5, lock: { engage: false, timer: 3 } }, 'start stop'],
 ])('the steps before a stop with %j', (warning, steps) => {
-  const text = shutdownTimeline(warning).map(({ kind, left }) =>
+  const text = notificationTimelineSteps(warning).map(({ kind, left }) =>
     left === undefined ? kind : `${kind}:${left}`,
   )
   expect(text.join(' ')).toBe(steps)
 })
 
 it('shows a stored wipe as an operator reads it', () => {
-  expect(['', '0 0 4 * * 1', '2026-01-05T04:00'].map(describeWipeSchedule)).toEqual([
+  expect(['', '0 0 4 * * 1', '2026-01-05T04:00'].map(formatWipeScheduleForDisplay)).toEqual([
     ...['—', '0 0 4 * * 1', expect.stringMatching(/January 5, 2026.*04:00/)],
   ])
 })

@@ -17,12 +17,12 @@ export interface StorageWipe {
 }
 
 /** Brings the date of a one-time wipe into the form that agents take. */
-export function normalizeWipeSchedule(wipe: StorageWipe) {
+export function normalizeStorageWipeSchedule(wipe: StorageWipe) {
   if (wipe.cron === false && wipe.schedule) wipe.schedule = normalizeOneTimeSchedule(wipe.schedule)
 }
 
 /** The schedule as an operator reads it: a cron expression as it is, a date in words. */
-export function describeWipeSchedule(schedule: unknown): string {
+export function formatWipeScheduleForDisplay(schedule: unknown): string {
   if (typeof schedule !== 'string' || !schedule) return '—'
   const text = schedule.trim()
   const date = new Date(text)

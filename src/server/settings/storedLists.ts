@@ -9,7 +9,7 @@ function parse(text: string): unknown {
 }
 
 /** A text that is no JSON counts as the one path, unless it is the remains of a list. */
-export function readPathList(stored: unknown): string[] {
+export function normalizeBackupPathList(stored: unknown): string[] {
   if (Array.isArray(stored)) return stored
   if (stored === undefined || stored === null || stored === '') return []
   const text = String(stored)

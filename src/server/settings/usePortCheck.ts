@@ -2,7 +2,7 @@ import { computed, onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import type { ServerProcess } from '@/core/protocol/servers'
 import type { TextKey } from '@/core/texts/keys'
-import { effectivePorts, findPortFault, isPortTaken } from './serverPorts'
+import { effectiveProcessPorts, findPortFault, isPortTaken } from './serverPorts'
 import type { LinkedPorts } from './settingsGates'
 
 const REST_MS = 1_000
@@ -20,16 +20,16 @@ export function usePortCheck(
   let timer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(timer))
 
-  const ports = () => effectivePorts(process.value?.ports, linked())
+  const ports = () => effectiveProcessPorts(process.value?.ports, linked())
 
   function onPortChanged(name: string) {
     ignorePortWarnings.value = false
     unchecked.add(name)
     clearTimeout(timer)
-    timer = setTimeout(() => void check(name), REST_MS)
+    timer = setTimeout(() => void validatePortList(name), REST_MS)
   }
 
-  async function check(name: string) {
+  async function validatePortList(name: string) {
     unchecked.delete(name)
     const now = ports()
     const fault = findPortFault(name, now, linked()) ?? (await findTaken(name, now))
@@ -58,7 +58,7 @@ export function usePortCheck(
     /** Before a save. */
     async checkRest() {
       clearTimeout(timer)
-      await Promise.all([...unchecked].map(check))
+      await Promise.all([...unchecked].map(validatePortList))
     },
   }
 }

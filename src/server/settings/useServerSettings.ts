@@ -11,7 +11,12 @@ import type { TitleFeatures } from '@/core/protocol/titles'
 import { useI18n } from '@/core/texts/texts'
 import { reasonOf } from '@/core/asking/reasonOf'
 import type { ServerTabProps } from '../serverTab'
-import { configurationOf, readSettings, splitLaunchParams, type ServerSettings } from './serverSettings'
+import {
+  configurationOf,
+  readSettings,
+  normalizeLaunchParamsForSave,
+  type ServerSettings,
+} from './serverSettings'
 import { gatesOf, type SettingsContext } from './settingsGates'
 import { usePortCheck } from './usePortCheck'
 
@@ -58,12 +63,12 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
     agent,
     server,
     computed(() => form.draft.value?.process),
-    () => gates.value.linkedPorts,
+    () => gates.value.linkedPortRule,
   )
 
   const askRecord = () => askAgent(agent, 'server', { server }, LOAD_MS)
 
-  async function load() {
+  async function reloadConfig() {
     failure.value = undefined
     const reply = await askRecord()
     if (reply.status !== 'ok' || !reply.server) {
@@ -107,7 +112,10 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
         form.saved.value!,
         form.draft.value!,
       )
-      settings.process.launch_params = splitLaunchParams(settings.process.launch_params, title.value)
+      settings.process.launch_params = normalizeLaunchParamsForSave(
+        settings.process.launch_params,
+        title.value,
+      )
       const configuration = configurationOf(settings, context.value)
       const reply = await askAgent(agent, 'server_update', { server, configuration }, SAVE_MS)
       if (reply.status !== 'ok') return fail(reply)
@@ -139,7 +147,7 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
   const opened = {
     ...form,
     ...{ agent, server, title, context, gates, availableFeatures, connection },
-    ...{ busy, run, failure, pending, hasInvalidAddress, load, saveChanges },
+    ...{ busy, run, failure, pending, hasInvalidAddress, reloadConfig, saveChanges },
     ...ports,
     /** The sections stand only once the form is loaded. */
     settings: computed(() => form.draft.value!),

@@ -36,7 +36,9 @@ export function useBackupPathSizes(
     if (!gates.value.pathSizes || !paths.length) return
     const isLatest = begin()
     isLoading.value = true
-    const found = await Promise.all(paths.map(async path => [path, await askSize(path)] as const))
+    const found = await Promise.all(
+      paths.map(async path => [path, await fetchBackupPathSummary(path)] as const),
+    )
     if (!isLatest()) return
     isLoading.value = false
 
@@ -49,7 +51,7 @@ export function useBackupPathSizes(
     sizes.value = new Map([...known].filter(([path]) => configured.includes(path)))
   }
 
-  async function askSize(root: string) {
+  async function fetchBackupPathSummary(root: string) {
     const reply = await askAgent(agent, 'server_filetree_summary', { server, root }, 60_000)
     const size = reply.status === 'ok' ? reply.parameters?.total_size : undefined
     return size === undefined ? undefined : Number(size) || 0

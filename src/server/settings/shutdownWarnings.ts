@@ -9,7 +9,7 @@ export interface TimelineStep {
 }
 
 /** What happens to the players between the first warning and the stop, in its order. */
-export function shutdownTimeline({ timer, kick, lock }: ShutdownWarning): TimelineStep[] {
+export function notificationTimelineSteps({ timer, kick, lock }: ShutdownWarning): TimelineStep[] {
   const stop = seconds(timer)
   const steps: TimelineStep[] = []
   if (lock?.engage) steps.push({ kind: 'lock', time: seconds(lock.timer), left: stop - seconds(lock.timer) })
