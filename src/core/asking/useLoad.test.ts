@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { notificationService } from '../notifications/notificationService'
 import type { Failure } from '../protocol/envelope'
 import { loadTranslations } from '../texts/texts'
@@ -36,6 +36,21 @@ it('keeps what is shown when reading it again fails, and says each reason once',
     [0, undefined, 2],
     [0, 'database-locked', 3],
   ])
+})
+
+it('asks again for the first content until the agent answers', async () => {
+  vi.useFakeTimers()
+  const failureOf = (error: string): Failure => ({ status: 'error', error, details: '' })
+  const replies: (Reply | Failure)[] = [failureOf('expired'), failureOf('unsent'), { status: 'ok', rows: 1 }]
+  const { content, failure, load } = useLoad(
+    async () => replies.shift()!,
+    ({ rows }: Reply) => rows,
+  )
+  await load()
+  expect(failure.value?.error).toBe('expired')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([content.value, failure.value]).toEqual([1, undefined])
+  vi.useRealTimers()
 })
 
 it('shows only the answer to the newest question', async () => {

@@ -3,6 +3,8 @@ import { notifyFailure } from '../notifications/notifyFailure'
 import type { Failure } from '../protocol/envelope'
 import { useLatest } from './useLatest'
 
+const AGAIN_MS = 5_000
+
 /**
  * Reads something from an agent, for `LoadState` to show. Only the newest question counts. Content stays when a later
  * `load` fails, and a toast says so: once, until the reason changes.
@@ -13,7 +15,8 @@ import { useLatest } from './useLatest'
  *     )
  *     void load()
  *
- * An answer of which `contentOf` makes nothing counts as failed.
+ * An answer of which `contentOf` makes nothing counts as failed. The first content is asked for again and again while the
+ * agent is away or too slow.
  */
 export function useLoad<Reply extends { status: 'ok' }, Content, Question extends unknown[]>(
   ask: (...question: Question) => Promise<Reply | Failure>,
@@ -41,7 +44,11 @@ export function useLoad<Reply extends { status: 'ok' }, Content, Question extend
     const now = reply.status === 'error' ? reply : unreadable
     failure.value = now
     const isNews = before?.error !== now.error || before.details !== now.details
-    if (content.value !== undefined && isNews) notifyFailure('errors.reload_failed', now)
+    if (content.value !== undefined) {
+      if (isNews) notifyFailure('errors.reload_failed', now)
+    } else if (now.error === 'expired' || now.error === 'unsent') {
+      setTimeout(() => isLatest() && load(...question), AGAIN_MS)
+    }
   }
 
   return { content, failure, isLoading, load }
