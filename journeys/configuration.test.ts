@@ -103,15 +103,21 @@ test('a game without a form shows its file, with a port that only the settings c
   expect(await app.field('steamQueryPort').isDisabled()).toBe(true)
   await app.press('EACEnabled')
   await app.fill('ServerName', 'Navezgane 2')
+  await app.page.keyboard.press('Enter') // with the escaped line break, the text gets a taller field
+  await app.page.keyboard.type('Welcome')
   await app.fill('Parameter name', 'ServerVisibility')
   await app.choose('Type', 'Number')
   await app.fill('Value', '2')
   await app.press('Add')
   await app.press('Remove MaxPlayers')
+  await app.fill('Parameter name', 'MaxPlayers')
+  await app.fill('Value', 'many')
+  await app.page.keyboard.press('Enter')
   await app.press('Save')
   await app.sees('Game server configuration updated')
   expect(server.gameConfig).toEqual({
-    ...{ ServerName: 'Navezgane 2', EACEnabled: 'FALSE', steamQueryPort: 26900, ServerVisibility: 2 },
+    ...{ ServerName: 'Navezgane 2\\nWelcome', EACEnabled: 'FALSE', steamQueryPort: 26900 },
+    ...{ ServerVisibility: 2, MaxPlayers: 'many' },
   })
 })
 

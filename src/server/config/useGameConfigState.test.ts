@@ -79,6 +79,27 @@ it('what is edited during a save stays unsaved and can be undone; what was saved
   expect([state.hasChanges.value, state.canRedo.value]).toEqual([false, true])
 })
 
+it('a change that is undone during its save can be redone', async () => {
+  const state = await open('rust_pc', { 'server.seed': 1 })
+  state.setValue('server.seed', 2)
+  const finish = await startSave(state)
+  state.undo()
+  await finish('ok')
+  expect(state.hasChanges.value).toBe(true)
+  state.redo()
+  expect(state.hasChanges.value).toBe(false)
+})
+
+it('judges the value that a field was left with, until it changes', async () => {
+  const state = await open('rust_pc', { 'server.maxplayers': 100 })
+  state.setValue('server.maxplayers', 900)
+  expect(state.validationErrors.value).toEqual({})
+  state.validateValue('server.maxplayers')
+  expect(state.validationErrors.value).toEqual({ 'server.maxplayers': ['Must be at most 500'] })
+  state.undo()
+  expect(state.validationErrors.value).toEqual({})
+})
+
 it('a refused save changes nothing, and an earlier success does not wipe its mark', async () => {
   const state = await open('rust_pc', { 'server.seed': 1 })
   await (

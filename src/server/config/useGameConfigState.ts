@@ -32,7 +32,8 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
   /** As last read or saved; none before the first read, and then there is nothing to save. */
   const snapshot = shallowRef<GameConfigDocument>()
   const failure = shallowRef<Failure>()
-  const validationErrors = ref<Record<string, string[]>>({})
+  /** The values that the operator has left fields with, by key. */
+  const leftValues = shallowRef<GameConfigDocument>({})
   const saveStatus = ref<SaveStatus>('idle')
   const history = shallowRef<ConfigChange[]>([])
   const undone = shallowRef<ConfigChange[]>([])
@@ -84,10 +85,15 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     history.value = [...history.value, change]
   }
 
-  /** Judges a key's value for the operator to see; it can be saved all the same. */
-  function validateValue(key: string) {
-    validationErrors.value[key] = findFaults(getValue(key), schema.validation[key])
-  }
+  /** Judges a key's value for the operator to see, until it changes; it can be saved all the same. */
+  const validateValue = (key: string) => (leftValues.value = { ...leftValues.value, [key]: getValue(key) })
+  const validationErrors = computed(() =>
+    Object.fromEntries(
+      Object.entries(leftValues.value)
+        .filter(([key, value]) => value === getValue(key))
+        .map(([key, value]) => [key, findFaults(value, schema.validation[key])]),
+    ),
+  )
 
   /** Returns what the agent has stored, or nothing when it hasn't. */
   async function saveConfig(hotreload?: boolean): Promise<GameConfigDocument | undefined> {
@@ -98,17 +104,17 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
 
     const refused = await takeAgentsOwnKeys()
     const sent = plainCopy(config.value)
-    const covered = new Set([...history.value, ...undone.value])
+    const covered = { done: history.value, undone: undone.value }
     const reply = refused ?? (await writeGameConfig(agent, server, sent, hotreload))
     if (reply.status !== 'ok') {
       saveStatus.value = 'error'
       notify({ type: 'error', title: 'Failed to save configuration', text: reasonOf(reply) })
       return undefined
     }
-    // What was edited during the write is still unsaved and can be undone.
+    // What was edited, undone or redone during the write is still unsaved and can be taken back.
     snapshot.value = sent
-    history.value = history.value.filter(change => !covered.has(change))
-    undone.value = undone.value.filter(change => !covered.has(change))
+    history.value = history.value.filter(change => !covered.done.includes(change))
+    undone.value = undone.value.filter(change => !covered.undone.includes(change))
     saveStatus.value = 'saved'
     statusTimer = setTimeout(() => (saveStatus.value = 'idle'), SAVED_SHOWS_MS)
     notify({ type: 'success', title: 'Configuration saved successfully' })

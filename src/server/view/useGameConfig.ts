@@ -1,9 +1,9 @@
 import { onScopeDispose, shallowRef } from 'vue'
-import { askAgent } from '@/core/asking/askAgent'
 import { wsBus } from '@/core/connections/wsBus'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { getTitleFamily } from '@/core/titles/titles'
 import { useLatest } from '@/core/asking/useLatest'
+import { readGameConfig } from '../config/configRequests'
 
 /** The configuration of a DayZ server, as it was last read or saved; none for other games. */
 export function useGameConfig(agent: string, server: string, title?: string) {
@@ -13,8 +13,8 @@ export function useGameConfig(agent: string, server: string, title?: string) {
   const ask = useLatest()
   async function load() {
     const isLatest = ask()
-    const reply = await askAgent(agent, 'server_gameconfig_read', { server })
-    if (isLatest() && reply.status === 'ok') gameConfig.value = reply.parameters?.content
+    const reply = await readGameConfig(agent, server)
+    if (isLatest() && reply.status === 'ok') gameConfig.value = reply.content
   }
   function take(saved: unknown) {
     ask() // what was asked before is out of date
