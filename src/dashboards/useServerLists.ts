@@ -8,6 +8,7 @@ import type { ServerRecord } from '@/core/protocol/servers'
 import { holdServer, noteServerRecords } from '@/core/servers/liveServers'
 
 const RELOAD_MS = 30_000
+const LET_GO_EVERY_MS = 10
 
 /** One server of a dashboard. How it is doing stands in its `LiveServer`. */
 export interface ListedServer {
@@ -47,7 +48,10 @@ export function useServerLists(agents: () => readonly string[]) {
     },
     { immediate: true },
   )
-  onScopeDispose(() => lists.forEach(({ life }) => life.stop()))
+  // Letting go of a thousand servers at once would hold up the next screen.
+  onScopeDispose(() =>
+    [...lists.values()].forEach(({ life }, index) => setTimeout(() => life.stop(), index * LET_GO_EVERY_MS)),
+  )
 
   function open(agent: string) {
     const life = effectScope(true)

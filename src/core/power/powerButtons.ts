@@ -1,4 +1,5 @@
 import type { ServerState } from '../protocol/servers'
+import type { TextKey } from '../texts/keys'
 
 /** What decides which power buttons a server has. */
 export interface PowerState {
@@ -22,8 +23,9 @@ export interface PowerState {
 
 export interface PowerButton {
   act: 'start' | 'kill' | 'cancel' | 'stop' | 'restart'
-  /** Seconds that stand in its text. */
-  counter?: number | null
+  label: TextKey
+  /** Seconds that stand in its label. */
+  counter?: number
   isBusy?: boolean
   /** The work is under way; it can still be pressed. */
   isFaded?: boolean
@@ -32,41 +34,46 @@ export interface PowerButton {
 
 /** The buttons of a server, in their order. A crashed, updating or removed one has none. */
 export function powerButtons(power: PowerState): PowerButton[] {
-  const { state, activity, secondsLeft, mayStart, mayStop, isUpdateShutdown, isKilling } = power
-  const kill: PowerButton = { act: 'kill', isBusy: isKilling, isFaded: isKilling }
+  const { state, activity, mayStart, mayStop, isUpdateShutdown, isKilling, isCancelling } = power
+  const secondsLeft = power.secondsLeft ?? undefined
+
+  const start = { act: 'start', label: 'ServerViewBase.buttons.start' } as const
+  const kill: PowerButton = {
+    ...{ act: 'kill', label: 'ServerViewBase.buttons.kill' },
+    ...{ isBusy: isKilling, isFaded: isKilling },
+  }
+  const restart = (counter?: number): PowerButton => ({
+    ...{ act: 'restart', counter, isBusy: activity === 'restart' },
+    label: counter ? 'ServerViewBase.buttons.restartWithCounter' : 'ServerViewBase.buttons.restart',
+  })
 
   if (state === 'server.created' || state === 'server.stopped') {
     if (activity === 'restart' || power.isAwaitingRestart) {
-      return [{ act: 'restart', counter: secondsLeft, isBusy: true, isDisabled: true }]
+      return [{ ...restart(secondsLeft), isBusy: true, isDisabled: true }]
     }
-    return mayStart
-      ? [{ act: 'start', isBusy: activity === 'start', isDisabled: activity !== undefined }]
-      : []
+    return mayStart ? [{ ...start, isBusy: activity === 'start', isDisabled: activity !== undefined }] : []
   }
-  if (state === 'server.start') return mayStart ? [{ act: 'start', isBusy: true, isDisabled: true }] : []
+  if (state === 'server.start') return mayStart ? [{ ...start, isBusy: true, isDisabled: true }] : []
   if (state === 'server.stopping') return mayStop ? [kill] : []
   if (state !== 'server.running' || !mayStop) return []
 
-  const isFaded = activity !== undefined || power.isGoingDown
+  const gate = { isFaded: activity !== undefined || power.isGoingDown, isDisabled: isUpdateShutdown }
+  const untilStop = activity === 'restart' ? undefined : secondsLeft
   const buttons: PowerButton[] = []
   if (power.isGoingDown) buttons.push(kill)
-  if (power.canCancel)
-    buttons.push({ act: 'cancel', isBusy: power.isCancelling, isFaded: power.isCancelling })
-  buttons.push({
-    act: 'stop',
-    counter: activity === 'restart' ? null : secondsLeft,
-    isBusy: activity === 'stop' || (power.isGoingDown && activity !== 'restart'),
-    isFaded,
-    isDisabled: isUpdateShutdown,
-  })
-  if (mayStart) {
-    buttons.push({
-      act: 'restart',
-      counter: activity === 'restart' ? secondsLeft : null,
-      isBusy: activity === 'restart',
-      isFaded,
-      isDisabled: isUpdateShutdown,
-    })
+  if (power.canCancel) {
+    const label = 'ServerViewBase.buttons.cancelShutdown'
+    buttons.push({ act: 'cancel', label, isBusy: isCancelling, isFaded: isCancelling })
   }
+  buttons.push({
+    ...{ ...gate, act: 'stop', label: stopLabel(untilStop, isUpdateShutdown), counter: untilStop },
+    isBusy: activity === 'stop' || (power.isGoingDown && activity !== 'restart'),
+  })
+  if (mayStart) buttons.push({ ...restart(activity === 'restart' ? secondsLeft : undefined), ...gate })
   return buttons
+}
+
+function stopLabel(counter: number | undefined, isForUpdate: boolean): TextKey {
+  if (!counter) return 'ServerViewBase.buttons.stop'
+  return `ServerViewBase.buttons.${isForUpdate ? 'updateStopWithCounter' : 'stopWithCounter'}`
 }

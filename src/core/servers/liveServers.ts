@@ -39,6 +39,8 @@ interface Entry {
   pollers: number
   /** When the agent last pushed the load and the players, in ms since 1970. */
   loadPushedAt: number
+  /** When anything was last heard of it. */
+  heardAt: number
   playersPushedAt: number
   /** Answers can overtake each other: an older one than the last that was taken doesn't count. */
   asked: number
@@ -117,7 +119,7 @@ function openEntry(key: string, agent: string, server: ServerId): Entry {
     refresh: () => refresh(entry),
   })
   const entry: Entry = {
-    ...{ live, holders: 0, pollers: 0, loadPushedAt: 0, playersPushedAt: 0, asked: 0, taken: 0 },
+    ...{ live, holders: 0, pollers: 0, loadPushedAt: 0, heardAt: 0, playersPushedAt: 0, asked: 0, taken: 0 },
     isAskingGame: false,
     upkeep: effectScope(true),
   }
@@ -147,12 +149,19 @@ function takeFigures(entry: Entry, { a2s }: ServerRecord) {
 function takeRecord(entry: Entry, record: ServerRecord) {
   entry.live.isGone = false
   setRecord(entry, withPushedLoad(record, entry.live.record, entry.loadPushedAt, Date.now()))
+  const { live } = entry
+  // Until the game has answered, the agent's own figures do.
+  if (live.meta.status === null && record.state === 'server.running') {
+    live.meta = metaFromFigures(live.meta, record.a2s)
+  }
 }
 
-function setRecord({ live }: Entry, record: ServerRecord) {
+function setRecord(entry: Entry, record: ServerRecord) {
+  const { live } = entry
   const wasRunning = live.record?.state === 'server.running'
   const isFirst = !live.record
   live.record = record
+  entry.heardAt = Date.now()
   const isRunning = record.state === 'server.running'
   if (isRunning === wasRunning) return
   if (!isRunning) {
@@ -164,9 +173,13 @@ function setRecord({ live }: Entry, record: ServerRecord) {
 function startPolling(entry: Entry) {
   const { live } = entry
   entry.polling = effectScope(true)
+  // Cards that are only scrolled past ask nothing of what was heard just now.
+  let isKnown = live.meta.status !== null && Date.now() - entry.heardAt < POLL_MS
   entry.polling.run(() => {
     usePolling(async () => {
-      if (!isSignedIn(live.agent)) return
+      const canWait = isKnown
+      isKnown = false
+      if (canWait || !isSignedIn(live.agent)) return
       await refresh(entry)
       await askGame(entry)
     }, POLL_MS)

@@ -42,5 +42,5 @@ export function usePowerActions(
     cancel: cancelShutdown,
   }
 
-  return { isForUpdate, buttons, press: (act: PowerButton['act']) => void acts[act]() }
+  return { buttons, press: (act: PowerButton['act']) => void acts[act]() }
 }
