@@ -6,7 +6,7 @@ import { hasFeature } from '@/core/titles/titles'
 import { askOnce, askThroughLoss, pause } from './askThroughLoss'
 import { failure } from './failures'
 import { dayzConfiguration, firstConfiguration } from './firstConfiguration'
-import { provideTitle } from './titleDownload'
+import { provideTitle } from './provideTitle'
 import type { DeploymentSteps, Tell } from './useDeploymentSteps'
 
 /** What was asked for, whatever the form and the manager show later. */
