@@ -7,7 +7,8 @@ import { askOnce, askThroughLoss, pause } from './askThroughLoss'
 import { failure } from './failures'
 import { dayzConfiguration, firstConfiguration } from './firstConfiguration'
 import { provideTitle } from './provideTitle'
-import type { DeploymentSteps, Tell } from './useDeploymentSteps'
+import type { Tell } from './tell'
+import type { DeploymentSteps } from './useDeploymentSteps'
 
 /** What was asked for, whatever the form and the manager show later. */
 export type Order = Readonly<{ agent: string; id: string; ports: ServerPorts }> &

@@ -5,7 +5,7 @@ import { translate } from '@/core/texts/texts'
 import { titleInstallId } from '@/core/titles/branches'
 import { askThroughLoss, pause } from './askThroughLoss'
 import { failure } from './failures'
-import type { Tell } from './useDeploymentSteps'
+import type { Tell } from './tell'
 
 const MANIFEST_TIMEOUT_MS = 5_000
 /** What an agent needs to begin a download. */

@@ -3,13 +3,12 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import type { Failure } from '@/core/protocol/envelope'
 import { translate } from '@/core/texts/texts'
 import type { WorkStep } from '@/frame/widgets/StepsOverlay.vue'
+import type { Tell } from './tell'
 
 const ids = ['title_download', 'server_deploy', 'post_process', 'template_process'] as const
 type StepId = (typeof ids)[number]
 
 export type DeploymentSteps = ReturnType<typeof useDeploymentSteps>
-/** Says what a step is doing, and how far that is in percent. */
-export type Tell = (text: string, progress?: number) => void
 
 /** The steps of a run as the operator follows them. */
 export function useDeploymentSteps() {

@@ -8,7 +8,7 @@ import { translate } from '@/core/texts/texts'
 import { getModEcosystem, getModManagementComponent } from '@/core/titles/titles'
 import { askThroughLoss } from '../run/askThroughLoss'
 import { failure } from '../run/failures'
-import type { Tell } from '../run/useDeploymentSteps'
+import type { Tell } from '../run/tell'
 import { dravelConfiguration, missingMember, readDravelConfig, type DravelConfig } from './dravelConfig'
 import { modsOfServer, recoveryCodeFor, workshopId, type ModResults, type TemplateMod } from './templateMods'
 
