@@ -55,6 +55,11 @@ test('files are made, copied, renamed, moved and deleted, and nothing is replace
   await app.sees('File copied as "run - Copy.sh"')
   expect(server.files.text('scripts/run - Copy.sh')).toBe(script)
 
+  await line(app, 'logs').click()
+  await chooseFor(app, 'a.log', 'Copy') // it is empty
+  await app.press('OK')
+  await app.sees('File copied as "a - Copy.log"')
+
   await line(app, 'run - Copy.sh').click()
   await chooseFor(app, 'run - Copy.sh', 'Rename')
   await app.page.keyboard.type('start.sh')

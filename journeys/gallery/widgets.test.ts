@@ -148,7 +148,7 @@ test('a list is put in order by keyboard and mouse, and put back when saving fai
 })
 
 test('a console follows its end unless the reader scrolled up, and starts over when it is emptied', async () => {
-  const console = page.locator('.console')
+  const console = page.locator('div.console')
   const isAtEnd = () => console.evaluate(box => box.scrollTop + box.clientHeight >= box.scrollHeight - 1)
   await button('To the end').click()
   await page.getByText('2 players in total').waitFor()

@@ -13,7 +13,7 @@ import { useI18n } from '@/core/texts/texts'
 import { saveAgentFile } from '@/core/transfers/downloads'
 import { uploadServerFile } from '@/core/transfers/uploads'
 import { toBase64 } from '@/core/values/base64'
-import { isKeptRaw, isReadable } from './fileKinds'
+import { canOpenInFileViewer, isKeptRaw } from './fileKinds'
 import { readFileText, withLineEnds } from './fileText'
 import { PLACEHOLDER } from './viewerContract'
 
@@ -52,7 +52,7 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
 
   /** Says whether the file was read. */
   async function read() {
-    if (!isReadable(name)) return false
+    if (!canOpenInFileViewer(name)) return false
     const facts = await readFileFacts(agent, server, filepath)
     const size = (facts && 'file_size' in facts && facts.file_size) || 0
     const isTooLarge = size > NEVER_FROM_BYTES || (size > ASK_FROM_BYTES && !isWantedLarge)
