@@ -5,12 +5,20 @@ import type { AgentHealth, SystemInfo } from '@/core/protocol/host'
 import { buildAgentSocketUrl, findSocketAddress } from './addresses'
 import { healthOf, signIn, systemInfoOf } from './handshake'
 import { probeAgentCredentials, probeAgentStatus } from './probes'
-import { getConnection, websocketStore, type AgentConnection, type ReachabilityReason } from './registry'
+import {
+  getConnection,
+  isRefusal,
+  websocketStore,
+  type AgentConnection,
+  type ReachabilityReason,
+} from './registry'
 import { answerRequest, endRequests } from './requests'
 import { takeSavedAccess } from './savedAccess'
 import { canSignInWith } from './signInFault'
 import { forgetRefusedSignIns, noteRefusedSignIn, signInDelayMs } from './signInPatience'
 import { wsBus, type EventBus } from './wsBus'
+
+const AGAIN_MS = 5_000
 
 /** A browser itself waits for minutes until a socket opens. */
 const OPENING_TIMEOUT_MS = 15_000
@@ -173,11 +181,26 @@ export async function reconnect(agentLabel: string) {
   }
   record.isConnecting = true // one attempt at a time, also while the way is looked for
   if (record.signInFailure) await takeSavedAccess(record)
-  const address = await findAgentSocket(record.connectionString)
+  const isWelcome = !isRefusal(record.signInFailure) || (await askForWelcome(record))
+  const address = isWelcome ? await findAgentSocket(record.connectionString) : undefined
   const isWanted = record.isConnecting && !record.websocket && getConnection(agentLabel) === record
   if (!isWanted) return
   record.isConnecting = false
-  wireAgentSocket(createAgentSocket(address, record.username, record.password), record)
+  if (address) wireAgentSocket(createAgentSocket(address, record.username, record.password), record)
+  else setTimeout(reconnect, AGAIN_MS, agentLabel)
+}
+
+/** One refused question instead of a refused socket and the question why: agents count both. */
+async function askForWelcome(record: AgentConnection): Promise<boolean> {
+  const { name, statusURL, username, password } = record
+  const { ok, reason } = await probeAgentCredentials(statusURL, username, password)
+  if (ok) return true
+  record.reachabilityReason = reason
+  if (isRefusal(reason)) {
+    record.signInFailure = reason
+    noteRefusedSignIn(name, Date.now())
+  }
+  return false
 }
 
 wsBus.on('reconnect', reconnect)

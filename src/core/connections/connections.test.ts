@@ -13,7 +13,7 @@ import { checkAgentAvailability } from './probes'
 import { dropConnection, getConnection, linkManagerStore, websocketStore } from './registry'
 import { removeConnection } from './removal'
 import { sendRequest, sendRequestNoWait } from './requests'
-import { signInDelayMs } from './signInPatience'
+import { forgetRefusedSignIns, signInDelayMs } from './signInPatience'
 import { restoreConnections } from './startAgents'
 import { askCurrentHealth, countTraffic, findFrozenAgents, seekLostAgents } from './upkeep'
 import { wsBus, type AgentData } from './wsBus'
@@ -211,6 +211,35 @@ it.each([
   expect(record).toMatchObject({ signInFailure: reason, reachabilityReason: reason, availability: 'error' })
   await checkAgentAvailability('Alpha') // that it can be reached disproves nothing
   expect(record).toMatchObject({ reachabilityReason: reason, availability: 'error' })
+})
+
+it('opens no more sockets to an agent that blocks it, until the block is over', async () => {
+  const agent = await start()
+  agent.blocksSignIn = true
+  const { username, password } = agent.credentials
+  await openAgentConnection(wsBus, 'Alpha', agent.url, username, password)
+  const record = getConnection('Alpha')!
+  await vi.waitUntil(() => record.signInFailure === 'temporarily_blocked')
+  const sockets = vi.fn()
+  vi.stubGlobal(
+    'WebSocket',
+    class extends WebSocket {
+      constructor(...args: ConstructorParameters<typeof WebSocket>) {
+        super(...args)
+        sockets()
+      }
+    },
+  )
+  forgetRefusedSignIns('Alpha')
+  await reconnect('Alpha')
+  expect(sockets).not.toHaveBeenCalled()
+  expect(signInDelayMs('Alpha')).toBeGreaterThan(4_000)
+
+  agent.blocksSignIn = false
+  forgetRefusedSignIns('Alpha')
+  await reconnect('Alpha')
+  await waitUntilReady('Alpha')
+  expect(record).toMatchObject({ availability: 'connected', signInFailure: undefined })
 })
 
 it('gives up a frozen agent, and what it was asked ends at once', async () => {

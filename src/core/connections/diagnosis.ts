@@ -1,5 +1,5 @@
 import type { TextKey } from '../texts/keys'
-import type { AgentConnection, ReachabilityReason } from './registry'
+import { isRefusal, type AgentConnection, type ReachabilityReason } from './registry'
 
 const REACHABILITY_TEXTS: Record<ReachabilityReason, TextKey> = {
   timeout: 'agents.reachability.timeout',
@@ -22,8 +22,7 @@ type ShownState = AgentConnection['availability'] | 'rejected'
 /** Whether an agent can be used, in one word. A refused sign-in stands until one works. */
 export function shownStateOf({ availability, isAuthenticated, signInFailure }: AgentConnection): ShownState {
   if (isAuthenticated) return 'connected'
-  const isRejected = signInFailure === 'session_rejected' || signInFailure === 'temporarily_blocked'
-  return isRejected && availability !== 'connected' ? 'rejected' : availability
+  return isRefusal(signInFailure) ? 'rejected' : availability
 }
 
 /** What keeps the operator from using an agent, as far as it is known. */

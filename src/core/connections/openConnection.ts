@@ -3,7 +3,7 @@ import { parseAgentUrl, placeOf } from './addresses'
 import { createAgentSocket, findAgentSocket, wireAgentSocket } from './agentSocket'
 import { lookUpAddress } from './hostFacts'
 import { classifyNetworkError, probeAgentCredentials } from './probes'
-import { dropConnection, getConnection, newConnection, storeConnection } from './registry'
+import { dropConnection, getConnection, isRefusal, newConnection, storeConnection } from './registry'
 import { releaseOtherConnections } from './release'
 import { takeSavedAccess } from './savedAccess'
 import { changeSavedConnections, type SavedConnection } from './savedConnections'
@@ -114,8 +114,7 @@ export async function connectAgent(agentLabel: string, { preflight = false } = {
       const { ok, reason } = await probeAgentCredentials(statusURL, username, password)
       // Meanwhile the agent may have been let go of or removed, or its lost connection opened again.
       if (record.isConnecting || record.availability !== 'connecting') return record.isConnecting
-      const isRefused = reason === 'session_rejected' || reason === 'temporarily_blocked'
-      record.signInFailure = isRefused ? reason : undefined
+      record.signInFailure = isRefusal(reason) ? reason : undefined
       if (!ok) {
         record.availability = 'error'
         record.reachabilityReason = reason

@@ -102,6 +102,10 @@ export function resolveConnection(agent?: string | null): AgentConnection | unde
   return label ? getConnection(label) : undefined
 }
 
+/** The agent said itself that it lets nobody in with these credentials, or not now. */
+export const isRefusal = (reason: ReachabilityReason | undefined) =>
+  reason === 'session_rejected' || reason === 'temporarily_blocked'
+
 /** What the operator calls an agent. */
 export const titleOf = ({ displayName, name }: AgentConnection) => displayName || name
 
