@@ -36,7 +36,10 @@ export function useTitles(agent: string) {
     if (reply.status !== 'ok') return reply
     if (turn < taken) return undefined
     taken = turn
-    for (const status of reply.titles ?? []) if (status?.title) installed.set(status.title, status)
+    for (const status of reply.titles ?? []) {
+      const isNews = JSON.stringify(status) !== JSON.stringify(installed.get(status?.title ?? ''))
+      if (status?.title && isNews) installed.set(status.title, status) // what stays needn't be drawn again
+    }
     return undefined
   }
 
