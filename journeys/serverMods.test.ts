@@ -28,11 +28,16 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
 }) => {
   const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma', 14: 'Delta' })
   await app.openServer(server.id, 'Mods')
-  await app.rowWith('@Alpha').press('Move down in load order')
-  await expect.poll(() => orderOf(server)).toEqual([12, 11, 13, 14])
+  const answers = agent.hold('mod_change', { times: 1 })
+  await app.rowWith('@Beta').press('Move down in load order')
+  await app.rowWith('@Beta').press('Move down in load order') // counts, though the first is still under way
+  answers.release()
+  await expect.poll(() => orderOf(server)).toEqual([11, 13, 14, 12])
+  await app.rowWith('@Beta').press('Move up in load order')
+  await expect.poll(() => orderOf(server)).toEqual([11, 13, 12, 14])
   await app.rowWith('@Delta').press('Drag to reorder')
   await app.page.keyboard.press('Alt+ArrowUp')
-  await expect.poll(() => orderOf(server)).toEqual([12, 11, 14, 13])
+  await expect.poll(() => orderOf(server)).toEqual([11, 13, 14, 12])
 
   await app.fill('Search', 'gama') // hides Beta, Alpha and Delta
   await app.missesText('@Beta')
@@ -41,11 +46,11 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   await app.sees('@Beta')
   const line = (name: string) => app.page.getByRole('listitem').filter({ hasText: name })
   await line('@Gamma').dragTo(line('@Beta'))
-  await expect.poll(() => orderOf(server)).toEqual([13, 12, 11, 14])
+  await expect.poll(() => orderOf(server)).toEqual([11, 14, 12, 13])
 
   agent.refuse('mod_change', 'mod-error', 'The server is locked')
-  await app.rowWith('@Gamma').press('Move down in load order')
-  await app.sees('Failed to update Mod "13"')
+  await app.rowWith('@Alpha').press('Move down in load order')
+  await app.sees('Failed to update Mod "11"')
   await app.sees('[mod-error] The server is locked')
 })
 

@@ -37,9 +37,11 @@ export function useModManager(
   const knowsVersions = computed(() => agentIsAtLeast('1.1.53', agent))
   const canQuery = computed(() => agentIsAtLeast('1.1.55', agent))
 
+  /** Apart, since the record itself is replaced every few seconds. */
+  const isRunning = computed(() => props.serverData.state === 'server.running')
   const isOutdated = ({ mod_id: id }: ServerModEntry) =>
     knowsVersions.value &&
-    props.serverData.state !== 'server.running' &&
+    !isRunning.value &&
     isWorkshopId(id) &&
     versionsDiffer(bindings.value?.versions[String(id)], catalogue.find(id)?.v)
 

@@ -16,8 +16,8 @@ const mods = [
 const find = (id: number) => mods.find(mod => mod.mod_id === id)!
 
 it.each([
-  ['up', stepTo(mods, find(8), -1), [0, true], [8, 7, 9]],
-  ['down', stepTo(mods, find(2), 1), [2, false], [1, 3, 2, 4]],
+  ['up', stepTo(mods, find(8), -1)!, [0, true], [8, 7, 9]],
+  ['down', stepTo(mods, find(2), 1)!, [2, false], [1, 3, 2, 4]],
   ['onto a client mod', dropOn(mods, find(1), find(3)), [2, false], [2, 3, 1, 4]],
   ['onto a server mod', dropOn(mods, find(7), find(9)), [6, true], [8, 9, 7]],
   ['to the other group', changeGroup(mods, find(1)), [7, true], [7, 8, 9, 1]],

@@ -1,4 +1,5 @@
 import type { ServerModEntry } from '@/core/protocol/servers'
+import { keyOf, type OrderChange } from '../core/useLoadOrder'
 
 type Mods = readonly ServerModEntry[]
 
@@ -6,22 +7,15 @@ type Mods = readonly ServerModEntry[]
 export const groupOf = (mods: Mods, isServerMod: boolean) =>
   mods.filter(mod => (mod.server_mod === true) === isServerMod)
 
-/** Two local mods can both have the id "local". */
-export const keyOf = ({ mod_id: id, folder = '' }: ServerModEntry) => `${id} ${folder}`
-
 const placeIn = (group: Mods, mod: ServerModEntry) => group.findIndex(other => keyOf(other) === keyOf(mod))
 
-export interface OrderChange {
-  /** As the agent wants it: dropped mods are counted over all mods, steps within their group. */
-  hierarchy: number
-  server_mod: boolean
-  /** Whether a list read afterwards has the change. */
-  isIn: (mods: Mods) => boolean
-}
+// Agents count the place of a dropped mod over all mods, and a step within the mod's group.
 
-export function stepTo(mods: Mods, mod: ServerModEntry, step: 1 | -1): OrderChange {
+export function stepTo(mods: Mods, mod: ServerModEntry, step: 1 | -1): OrderChange | undefined {
   const server_mod = mod.server_mod === true
-  const place = placeIn(groupOf(mods, server_mod), mod)
+  const group = groupOf(mods, server_mod)
+  const place = placeIn(group, mod)
+  if (!group[place + step]) return undefined
   return {
     hierarchy: (mod.level ?? place) + step,
     server_mod,

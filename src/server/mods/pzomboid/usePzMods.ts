@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowReactive, watch } from 'vue'
+import { computed, reactive, shallowReactive, watch } from 'vue'
 import { usePermissions } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
@@ -9,6 +9,7 @@ import type { ModId } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { useI18n } from '@/core/texts/texts'
 import type { ServerTabProps } from '../../serverTab'
+import { keyOf, useLoadOrder } from '../core/useLoadOrder'
 import { useModList } from '../core/useModList'
 import { notRegistered, PZ_TITLE, waitForSubitems } from './prepareItem'
 import { enabledSubitemsFromMetadata, extractSubitems, parseSubitemList } from './subitems'
@@ -54,28 +55,20 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     )
   }
 
-  const isMoving = ref(false)
-  /** True when the list read afterwards has the mod at its new place. */
-  async function move(mod: ServerModEntry, place: number) {
-    if (isMoving.value) return false
-    isMoving.value = true
-    const reply = await askAgent(agent, 'mod_change', {
-      ...{ server, entity_id: String(mod.mod_id), hierarchy: place, server_mod: false },
+  const { isChanging, change: changeOrder } = useLoadOrder(agent, server, {
+    ...{ mods: () => ordered.value, load: list.load, texts: 'ViewPzomboid' },
+    idOf: mod => String(mod.mod_id),
+  })
+  /** To a place in the whole list; without one, some steps from where the mod stands. */
+  async function move(mod: ServerModEntry, to: { place: number } | { step: 1 | -1 }) {
+    const isMoved = await changeOrder(mod, (mods, current) => {
+      const place = 'step' in to ? mods.indexOf(current) + to.step : to.place
+      const isIn = (after: readonly ServerModEntry[]) => !!after[place] && keyOf(after[place]) === keyOf(mod)
+      return mods[place] && { hierarchy: place, server_mod: false, isIn }
     })
-    await list.load()
-    isMoving.value = false
-    const isThere = ordered.value[place]?.mod_id === mod.mod_id
-    if (isThere) {
-      const title = t('ViewPzomboid.messages.modOrderUpdated', { mod: list.nameOf(mod) })
-      notify({ type: 'success', title })
-    } else {
-      notify({
-        type: 'error',
-        title: t('ViewPzomboid.messages.failedToUpdateMod', { modId: mod.mod_id }),
-        text: reply.status === 'error' ? reasonOf(reply) : '',
-      })
-    }
-    return isThere
+    const title = t('ViewPzomboid.messages.modOrderUpdated', { mod: list.nameOf(mod) })
+    if (isMoved) notify({ type: 'success', title })
+    return isMoved
   }
 
   const working = shallowReactive(new Set<string>())
@@ -163,7 +156,18 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
 
   return reactive({
     ...list,
-    ...{ ordered, availableOf, enabledOf, isOutdated, isMoving, move, change, refresh, canAskGame, askGame },
+    ...{
+      ordered,
+      availableOf,
+      enabledOf,
+      isOutdated,
+      isChanging,
+      move,
+      change,
+      refresh,
+      canAskGame,
+      askGame,
+    },
     outdated: computed(() => list.mods.value.filter(isOutdated)),
     isAskingGame: computed(() => busy.value !== undefined),
     isWorking: ({ mod_id: id }: ServerModEntry) => working.has(String(id)),

@@ -1,0 +1,70 @@
+import { computed, ref } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { notify } from '@/core/notifications/notificationService'
+import type { ModId } from '@/core/protocol/mods'
+import type { ServerModEntry } from '@/core/protocol/servers'
+import { useI18n } from '@/core/texts/texts'
+
+type Mods = readonly ServerModEntry[]
+
+export interface OrderChange {
+  hierarchy: number
+  server_mod: boolean
+  /** Whether a list read afterwards has the change. */
+  isIn: (mods: Mods) => boolean
+}
+
+/** Two local mods can both have the id "local". */
+export const keyOf = ({ mod_id: id, folder = '' }: ServerModEntry) => `${id} ${folder}`
+
+/**
+ * Changes the load order, one change after the other, so that quick presses all count. The order that shows is always
+ * the agent's.
+ */
+export function useLoadOrder(
+  agent: string,
+  server: string,
+  {
+    mods,
+    load,
+    texts,
+    idOf = mod => mod.mod_id,
+  }: {
+    mods: () => Mods
+    load: () => Promise<void>
+    texts: 'ViewDayZ' | 'ViewPzomboid'
+    /** As the agent wants the mod named. */
+    idOf?: (mod: ServerModEntry) => ModId
+  },
+) {
+  const { t } = useI18n()
+  const waiting = ref(0)
+  let last: Promise<unknown> = Promise.resolve()
+
+  /** True when the list read afterwards has the change. `plan` gets the list and the mod as they are at its turn. */
+  function change(mod: ServerModEntry, plan: (mods: Mods, mod: ServerModEntry) => OrderChange | undefined) {
+    waiting.value++
+    const turn = last.then(() => carryOut(mod, plan)).finally(() => waiting.value--)
+    last = turn
+    return turn
+  }
+
+  async function carryOut(former: ServerModEntry, plan: Parameters<typeof change>[1]) {
+    const mod = mods().find(other => keyOf(other) === keyOf(former))
+    const wanted = mod && plan(mods(), mod)
+    if (!wanted) return false
+    const { isIn, ...place } = wanted
+    const reply = await askAgent(agent, 'mod_change', { server, entity_id: idOf(mod), ...place })
+    await load()
+    if (isIn(mods())) return true
+    notify({
+      type: 'error',
+      title: t(`${texts}.messages.failedToUpdateMod`, { modId: mod.mod_id }),
+      text: reply.status === 'error' ? reasonOf(reply) : '',
+    })
+    return false
+  }
+
+  return { isChanging: computed(() => waiting.value > 0), change }
+}
