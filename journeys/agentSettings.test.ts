@@ -1,5 +1,6 @@
 import { runTask } from '../simulator/agent/tasks'
 import { describe } from 'vitest'
+import { callStore } from './harness/stores'
 import { expect, test } from './harness/test'
 
 test('an operator plans a weekly task step by step, changes it and reads its runs', async ({
@@ -201,4 +202,34 @@ describe('for a user who may only see tasks', () => {
     await app.press('Actions: clean.sh')
     await app.missesText('Delete task')
   })
+})
+
+test('a user space comes with an account of its own, and goes only by its name', async ({ app, agent }) => {
+  await app.openAgent('settings')
+  await callStore(app, 'torvex-velmora-manager', 'setDebugModeStatus', true)
+  await app.press('User Spaces')
+  await app.press('Add User Space')
+  const create = app.within('New user space')
+  await create.fill(/^Space ID/, 'east side')
+  await create.sees('Only letters, numbers, dots, underscores and dashes are allowed.')
+  await create.press('Create Space')
+  await app.sees('User space "east-side" created')
+  await app.press('Done')
+  const [space] = agent.userSpaces
+  await app.missesText(space!.system_password!)
+
+  await app.press('Change Password')
+  const change = app.within('Change password for "east-side"')
+  await change.fill(/^New password/, 'fresh')
+  await change.press('Update Password')
+  await app.sees('User space password updated')
+  expect(space!.system_password).toBe('fresh')
+
+  await app.press('Delete')
+  const question = app.within('Delete User Space')
+  await question.fill('Confirm space ID', 'EAST-SIDE')
+  expect(await question.root.getByRole('button', { name: 'Delete' }).isDisabled()).toBe(true)
+  await question.fill('Confirm space ID', 'east-side')
+  await question.press('Delete')
+  await app.sees('No user spaces yet')
 })
