@@ -77,7 +77,12 @@ export function useServerLists(agents: () => readonly string[]) {
     /** A list is asked for that was already there. */
     isSyncing: computed(() => some(({ isLoading, servers }) => isLoading && servers !== undefined)),
     isLoading: computed(() => some(({ isLoading, servers }) => isLoading && servers === undefined)),
-    failure: computed(() => [...lists.values()].find(({ servers, failure }) => !servers && failure)?.failure),
+    /** The agents whose servers can't be shown, and why. */
+    failures: computed(() =>
+      [...lists].flatMap(([agent, { servers, failure }]) =>
+        !servers && failure ? [{ agent, failure }] : [],
+      ),
+    ),
     reload: () => lists.forEach(({ load }) => void load()),
   }
 }
