@@ -37,6 +37,22 @@ describe.each(['linux', 'windows'] as const)('on %s', os => {
   })
 })
 
+test('the way to a new id is found although its answer was lost', async ({ app, agent }) => {
+  const dayz = agent.addServer({ id: 'dayz-old' })
+  agent.delay('server_migrate_id', 600_000)
+  await app.openServer(dayz.id, 'Maintenance')
+  const panel = app.within('Migrate server id')
+  await panel.root.getByPlaceholder('New server id').fill('dayz-new')
+  await panel.press('Migrate id')
+  await app.press('Yes')
+  await expect.poll(() => dayz.id).toBe('dayz-new')
+  await agent.received('server', agent.requestsFor('server').length + 1) // the view asks for the old id
+  await app.within('Migrate server id').sees('This may take several minutes to complete')
+  agent.hangUp()
+  await app.sees('"dayz-old" is now "dayz-new"')
+  await expect.poll(() => app.page.url()).toContain('/server/dayz-new')
+})
+
 test('stored logs are cleared folder by folder, and a refusal is counted', async ({ app, agent }) => {
   const dayz = agent.addServer({
     files: { 'log_storage/a/1.log': 'x', 'log_storage/b/1.log': 'x', 'log_storage/note.txt': 'x' },

@@ -28,7 +28,10 @@ test('a port is checked while it is typed, and again when it is saved at once', 
 test('a save changes only what was edited here, and waits where the server runs', async ({ app, agent }) => {
   const dayz = agent.addServer({ state: 'server.running' })
   await app.openServer(dayz.id, 'Settings')
-  await app.press('Auto-Start Server')
+  await app.field('Auto-Start Server').click()
+  agent.refuse('server_update', 'disk-full', undefined, { times: 1 })
+  await save(app)
+  await app.sees('[disk-full]')
   // Meanwhile somebody else has named the server and changed its address.
   dayz.record.environment!.metadata = '{"human_readable":"Chernarus"}'
   await save(app)
