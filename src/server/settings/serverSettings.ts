@@ -54,6 +54,9 @@ export interface LoadedSettings {
 
 export const NOTIFICATION_TYPES = ['shutdown', 'update_game', 'update_mod'] as const
 
+const NEW_PROBE: LivenessProbe = { enabled: false, interval: 30, max_failures: 3, reset_failures: true }
+const NEW_BACKUPS: BackupSettings = { at_startup: false, enabled: false, interval: 60, maximum_keep_time: 30 }
+
 /** Makes a record complete. What is filled in here doesn't count as an edit. */
 export function readSettings(record: ServerRecord, context: SettingsContext): LoadedSettings {
   const copy = plainCopy({
@@ -71,9 +74,7 @@ export function readSettings(record: ServerRecord, context: SettingsContext): Lo
     process_monitoring: false,
     restore_mods_on_startup: false,
     ...copy.process,
-    lifeness_probe: copy.process.lifeness_probe ?? {
-      ...{ enabled: false, interval: 30, max_failures: 3, reset_failures: true },
-    },
+    lifeness_probe: copy.process.lifeness_probe ?? { ...NEW_PROBE },
   }
   if (gates.retention && !(Number(process.metrics_retention) > 0)) process.metrics_retention = 7
   if (gates.interactive) {
@@ -122,9 +123,7 @@ export function mergePendingValues(target: object, pending: object, parent = '')
 }
 
 function readBackups(stored: BackupSettings | undefined, hasTargets: boolean): BackupSettings {
-  const backups: BackupSettings = stored ?? {
-    ...{ at_startup: false, enabled: false, interval: 60, maximum_keep_time: 30 },
-  }
+  const backups = stored ?? NEW_BACKUPS
   return {
     ...backups,
     filelist: normalizeBackupPathList(backups.filelist),
@@ -134,12 +133,11 @@ function readBackups(stored: BackupSettings | undefined, hasTargets: boolean): B
 }
 
 function readLogStorage(stored: unknown): LogStorage {
-  const { enabled, maximum_keep, maximum_days, patterns } = (stored ??
-    {}) as ServerEnvironment['log_storage'] & object
-  const days = maximum_keep ?? maximum_days
+  const { enabled, maximum_keep, maximum_days, patterns } = isPlainObject(stored) ? stored : {}
+  const days = maximum_keep ?? maximum_days ?? ''
   return {
-    enabled: enabled === true,
-    maximum_keep: days === undefined || (days as unknown) === '' ? 7 : days,
+    enabled: Boolean(enabled),
+    maximum_keep: days === '' || Number.isNaN(Number(days)) ? 7 : Number(days),
     patterns: readPatternList(patterns),
   }
 }

@@ -1,5 +1,6 @@
 import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
 import { getConnection } from '@/core/connections/registry'
 import { mergeEdits } from '@/core/editing/differences'
@@ -9,12 +10,11 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { TitleFeatures } from '@/core/protocol/titles'
 import { useI18n } from '@/core/texts/texts'
-import { reasonOf } from '@/core/asking/reasonOf'
 import type { ServerTabProps } from '../serverTab'
 import {
   configurationOf,
-  readSettings,
   normalizeLaunchParamsForSave,
+  readSettings,
   type ServerSettings,
 } from './serverSettings'
 import { gatesOf, type SettingsContext } from './settingsGates'
