@@ -59,28 +59,32 @@ export const findLiveServer = (agent: string, server: ServerId) => entries.get(k
 
 /**
  * Keeps a server up to date while the component lives. However many parts of the page show it, its agent is asked
- * once. `known` is what a list has already told about it.
+ * once. With `canWait` it isn't asked at once for what it told just now: a card may only be scrolled past.
  */
-export function useLiveServer(agent: string, server: ServerId, known?: ServerRecord): LiveServer {
-  const { live, letGo } = holdServer(agent, server, { known, isPolled: true })
+export function useLiveServer(agent: string, server: ServerId, { canWait = false } = {}): LiveServer {
+  const { live, letGo } = holdServer(agent, server, { isPolled: true, canWait })
   onScopeDispose(letGo)
   return live
 }
 
 /**
  * `useLiveServer` for what outlives components, and for lists that need no more than what agents push: with `isPolled`
- * the agent is asked every few seconds, too.
+ * the agent is asked every few seconds, too. `known` is what a list has already told about the server.
  */
 export function holdServer(
   agent: string,
   server: ServerId,
-  { known, isPolled = false }: { known?: ServerRecord; isPolled?: boolean } = {},
+  {
+    known,
+    isPolled = false,
+    canWait = false,
+  }: { known?: ServerRecord; isPolled?: boolean; canWait?: boolean } = {},
 ): { live: LiveServer; letGo: () => void } {
   const key = keyOf(agent, server)
   const entry = entries.get(key) ?? openEntry(key, agent, server)
   if (known && !entry.live.record) takeRecord(entry, known)
   entry.holders++
-  if (isPolled && entry.pollers++ === 0) startPolling(entry)
+  if (isPolled && entry.pollers++ === 0) startPolling(entry, canWait)
 
   let isHeld = true
   function letGo() {
@@ -170,16 +174,15 @@ function setRecord(entry: Entry, record: ServerRecord) {
   } else if (!isFirst) void renewTopic(live.agent, live.server)
 }
 
-function startPolling(entry: Entry) {
+function startPolling(entry: Entry, canWait: boolean) {
   const { live } = entry
   entry.polling = effectScope(true)
-  // Cards that are only scrolled past ask nothing of what was heard just now.
-  let isKnown = live.meta.status !== null && Date.now() - entry.heardAt < POLL_MS
+  let isFreshEnough = canWait && live.meta.status !== null && Date.now() - entry.heardAt < POLL_MS
   entry.polling.run(() => {
     usePolling(async () => {
-      const canWait = isKnown
-      isKnown = false
-      if (canWait || !isSignedIn(live.agent)) return
+      const isDone = isFreshEnough
+      isFreshEnough = false
+      if (isDone || !isSignedIn(live.agent)) return
       await refresh(entry)
       await askGame(entry)
     }, POLL_MS)
