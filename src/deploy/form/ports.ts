@@ -10,7 +10,7 @@ export interface Ports {
 }
 
 /** How a game wants its ports, on one agent. */
-export interface PortRules {
+interface PortRules {
   basePort: number
   rule: 'rust' | 'scum' | 'arma3' | 'garrysmod' | null
   /** The game port decides the others; older agents don't hold them together. */

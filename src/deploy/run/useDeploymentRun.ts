@@ -17,8 +17,6 @@ import { useDeploymentSteps } from './useDeploymentSteps'
 /** How long the outcome stands before the new server's view takes its place. */
 const FAREWELL_MS = 3_000
 
-export type DeploymentRun = ReturnType<typeof useDeploymentRun>
-
 /** Makes a new server. What runs goes on when the operator leaves the screen. */
 export function useDeploymentRun() {
   const router = useRouter()

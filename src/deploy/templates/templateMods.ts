@@ -13,7 +13,7 @@ export interface TemplateMod {
   obstacle?: 'localMod' | 'plugIn' | 'invalidId' | 'notInCatalogue'
 }
 
-export interface FailedMod extends TemplateMod {
+interface FailedMod extends TemplateMod {
   reason: string
 }
 

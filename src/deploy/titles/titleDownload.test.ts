@@ -1,7 +1,13 @@
 import { expect, it } from 'vitest'
 import { judgeDownload, type AwaitedDownload } from './titleDownload'
 
-const fresh: AwaitedDownload = { version: undefined, wasInstalled: false, since: 0, hasBegun: false }
+const fresh: AwaitedDownload = {
+  version: undefined,
+  wasInstalled: false,
+  since: 0,
+  isAnswered: true,
+  hasBegun: false,
+}
 const begun = { ...fresh, hasBegun: true }
 const update = { ...begun, wasInstalled: true, version: 41 }
 
@@ -14,7 +20,15 @@ it.each([
   ["hasn't begun", fresh, {}, 50_000, undefined],
   ['never began', fresh, {}, 61_000, 'failed'],
   ['brought a new build', update, { downloaded: true, version: 42 }, 5_000, 'downloaded'],
-  ['found nothing new', update, { downloaded: true, version: 41 }, 5_000, 'current'],
+  ['broke off and left the old build', update, { downloaded: true, version: 41 }, 5_000, 'failed'],
+  ['found nothing new', { ...update, hasBegun: false }, { downloaded: true, version: 41 }, 5_000, 'current'],
+  [
+    'has no answer yet',
+    { ...update, hasBegun: false, isAnswered: false },
+    { downloaded: true, version: 41 },
+    5_000,
+    undefined,
+  ],
 ])('a download that %s', (_, awaited, status, now, outcome) => {
   expect(judgeDownload(awaited, status, now)).toBe(outcome)
 })

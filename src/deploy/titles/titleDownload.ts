@@ -7,7 +7,9 @@ export interface AwaitedDownload {
   wasInstalled: boolean
   /** In milliseconds since 1970. */
   since: number
-  /** The agent was seen at work on it. */
+  /** The agent has answered, or won't any more. */
+  isAnswered: boolean
+  /** The agent was seen downloading. */
   hasBegun: boolean
 }
 
@@ -18,6 +20,7 @@ export const awaitDownload = ({ version, downloaded }: TitleStatus, now: number)
   version,
   wasInstalled: downloaded === true,
   since: now,
+  isAnswered: false,
   hasBegun: false,
 })
 
@@ -26,6 +29,10 @@ export function judgeDownload(awaited: AwaitedDownload, status: TitleStatus, now
   if (status.downloading || status.locked) return undefined
   const isNew = status.downloaded && (!awaited.wasInstalled || status.version !== awaited.version)
   if (isNew) return 'downloaded'
-  if (awaited.hasBegun) return status.downloaded ? 'current' : 'failed'
+  if (awaited.hasBegun) {
+    // An update that broke off leaves the old build. Agents that tell no build leave that open.
+    return status.downloaded && status.version === undefined ? 'downloaded' : 'failed'
+  }
+  if (status.downloaded) return awaited.isAnswered ? 'current' : undefined
   return now - awaited.since > PATIENCE_MS ? 'failed' : undefined
 }

@@ -14,7 +14,7 @@ import { awaitDownload, judgeDownload, type AwaitedDownload } from './titleDownl
 const MANIFEST_TIMEOUT_MS = 5_000
 const MINUTE = 60_000
 
-export type TitleAct = 'download' | 'rebuild' | 'delete'
+type TitleAct = 'download' | 'rebuild' | 'delete'
 export type TitleActions = ReturnType<typeof useTitleActions>
 
 type Outcome = keyof typeof looks
@@ -48,7 +48,7 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
     if (failure) return
     for (const [installId, download] of awaited) {
       const status = statusOf(installId)
-      download.hasBegun ||= Boolean(status.downloading || status.locked)
+      download.hasBegun ||= status.downloading === true
       const outcome = judgeDownload(download, status, Date.now())
       if (outcome) end(installId, outcomes[outcome])
     }
@@ -73,17 +73,15 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
       MANIFEST_TIMEOUT_MS,
     )
     if (reply.status === 'error' && reply.error === 'unsent') return end(installId, 'couldNotDownload', reply)
+    download.isAnswered = true
     await refresh()
     if (awaited.get(installId) !== download) return // it has ended meanwhile
 
-    const status = statusOf(installId)
+    const { downloading, downloaded } = statusOf(installId)
     const isRefused = reply.status === 'error' && reply.error !== 'expired'
-    if (status.downloading) tell('downloadStarted', installId)
-    else if (status.downloaded && status.locked)
-      return // the agent is still looking for an update
-    else if (status.downloaded) end(installId, 'noUpdateRequired')
-    else if (isRefused) end(installId, 'couldNotDownload', reply)
-    else tell('downloadStarted', installId)
+    if (isRefused && !downloading && !downloaded) end(installId, 'couldNotDownload', reply)
+    // What is installed is still being compared with the newest build.
+    else if (downloading || !downloaded) tell('downloadStarted', installId)
   }
 
   async function rebuild(installId: InstallId) {
