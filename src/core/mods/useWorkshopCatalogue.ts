@@ -5,23 +5,30 @@ import type { ModId } from '../protocol/mods'
 
 const OUTDATED_MS = 10 * 60_000
 
-type Index = Record<string, WorkshopCatalogEntry>
+interface Catalogue {
+  fetchedAt: number | null
+  byId: Record<string, WorkshopCatalogEntry>
+  entries: readonly WorkshopCatalogEntry[]
+}
 
-/** The last index of each catalogue, by its key: handing 50,000 entries over takes the page longer than a frame. */
-const kept = new Map<string, { fetchedAt: number; index: Index }>()
+/** The last one of each key: to take over 50,000 entries costs the page more than a frame. */
+const kept = new Map<string, Catalogue>()
 
-async function readIndex(key: string, fetchedAt: number | null): Promise<Index | undefined> {
+async function read(key: string): Promise<Catalogue | undefined> {
+  const fetchedAt = await exfunctions.getModDataTimestamp(key)
   const last = kept.get(key)
-  if (last && last.fetchedAt === fetchedAt) return last.index
-  const index = await exfunctions.getModInfoCache(key)
-  if (!index || !Object.keys(index).length) return undefined
-  if (fetchedAt) kept.set(key, { fetchedAt, index })
-  return index
+  if (fetchedAt && last?.fetchedAt === fetchedAt) return last
+  const byId = await exfunctions.getModInfoCache(key)
+  const entries = Object.values(byId ?? {})
+  if (!byId || !entries.length) return undefined
+  const catalogue = { fetchedAt, byId, entries }
+  kept.set(key, catalogue)
+  return catalogue
 }
 
 /** The maker's catalogue of a game's mods, as the host keeps it. None while it is awaited or can't be had. */
 export function useWorkshopCatalogue(key: string) {
-  const index = shallowRef<Index>()
+  const catalogue = shallowRef<Catalogue>()
   const isLoading = ref(false)
   const isOutdated = ref(false)
   const begin = useLatest()
@@ -35,26 +42,25 @@ export function useWorkshopCatalogue(key: string) {
     try {
       // A host that couldn't fetch the list answers with none, and keeps the one that it had.
       if (anew) isFresh = (await exfunctions.requestModList(key, false)).length > 0
-      const fetchedAt = await exfunctions.getModDataTimestamp(key)
-      const found = await readIndex(key, fetchedAt)
+      const found = await read(key)
       if (!isLatest()) return false
-      index.value = found
-      isOutdated.value = !!fetchedAt && Date.now() - fetchedAt > OUTDATED_MS
+      catalogue.value = found
+      isOutdated.value = !!found?.fetchedAt && Date.now() - found.fetchedAt > OUTDATED_MS
     } catch (cause) {
       console.warn('[Workshop] The catalogue could not be read:', cause)
       isFresh = false
     }
     if (isLatest()) isLoading.value = false
-    return isFresh && index.value !== undefined
+    return isFresh && catalogue.value !== undefined
   }
 
   return {
-    index,
-    entries: computed(() => Object.values(index.value ?? {})),
+    index: computed(() => catalogue.value?.byId),
+    entries: computed(() => catalogue.value?.entries ?? []),
     isLoading,
     /** It was fetched more than ten minutes before it was read. */
     isOutdated,
     load,
-    find: (id: ModId): WorkshopCatalogEntry | undefined => index.value?.[String(id)],
+    find: (id: ModId): WorkshopCatalogEntry | undefined => catalogue.value?.byId[String(id)],
   }
 }

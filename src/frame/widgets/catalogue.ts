@@ -27,14 +27,29 @@ export interface CatalogueTexts {
   close: string
 }
 
-/** A catalogue made ready for searching: lower-casing 50,000 names takes longer than a frame. */
+/** So many are made ready for the search in one go; lower-casing 50,000 names takes longer than a frame. */
+const AT_ONCE = 2_000
+
+/** Finds the entries whose name or id holds a text. */
 export function createCatalogueSearch<Entry extends CatalogueEntry>(
   entries: readonly Entry[],
   nameOf: (entry: Entry) => string,
 ) {
-  const texts = entries.map(entry => `${nameOf(entry)}\n${entry.id}`.toLowerCase())
+  const texts: string[] = []
+  function prepare(count: number) {
+    for (const entry of entries.slice(texts.length, count))
+      texts.push(`${nameOf(entry)}\n${entry.id}`.toLowerCase())
+  }
+  function prepareAhead() {
+    prepare(texts.length + AT_ONCE)
+    if (texts.length < entries.length) setTimeout(prepareAhead)
+  }
+  setTimeout(prepareAhead)
+
   return (query: string): readonly Entry[] => {
     const wanted = query.toLowerCase()
-    return wanted ? entries.filter((_, place) => texts[place]!.includes(wanted)) : entries
+    if (!wanted) return entries
+    prepare(entries.length)
+    return entries.filter((_, place) => texts[place]!.includes(wanted))
   }
 }

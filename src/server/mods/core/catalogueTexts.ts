@@ -3,7 +3,7 @@ import type { CatalogueTexts } from '@/frame/widgets/catalogue'
 
 export const catalogueTexts = (): CatalogueTexts => ({
   title: translate('ViewPzomboid.labels.modManagement'),
-  entries: 'entries',
+  entries: translate('pagination.entries'),
   search: translate('ViewPzomboid.labels.searchPlaceholder'),
   installed: translate('ViewPzomboid.labels.installed'),
   add: translate('ViewPzomboid.labels.add'),
