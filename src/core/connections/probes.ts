@@ -46,11 +46,9 @@ export async function probeAgentCredentials(
     })
     // Past the sign-in the agent misses the upgrade to a socket, and says so with 400.
     if (status === 400) return { ok: true, statusCode: status }
-    return {
-      ok: false,
-      reason: status === 429 ? 'temporarily_blocked' : 'session_rejected',
-      statusCode: status,
-    }
+    if (status === 429) return { ok: false, reason: 'temporarily_blocked', statusCode: status }
+    // An agent or gateway that fails says nothing about the credentials.
+    return { ok: false, reason: status >= 500 ? 'network' : 'session_rejected', statusCode: status }
   } catch (cause) {
     return { ok: false, reason: await explainFailure(statusURL, cause) }
   }

@@ -89,7 +89,10 @@ export const routes: RouteRecordRaw[] = [
     name: 'agent_application_instance',
     component: () => import('@/deploy/applications/ApplicationInstance.vue'),
     props: true,
-    meta: { beforeResolve: requireKnownAgent, identity: route => parameter(route, 'instanceId') },
+    meta: {
+      beforeResolve: requireKnownAgent,
+      identity: route => `${parameter(route, 'label')}-${parameter(route, 'instanceId')}`,
+    },
   },
   agentScreen('/settings', 'agent_settings', () => import('@/admin/settings/AgentSettings.vue')),
   movedToSettings('/agent/:label/settings/backup-targets', 'agent_settings_backup_targets'),

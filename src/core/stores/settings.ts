@@ -138,12 +138,13 @@ export const useSettingsStore = defineStore('settings', () => {
   }
 
   async function save() {
+    isDirty.value = false // what is changed while the host still writes needs a save of its own
     try {
       await settingsService.saveSettings({ settings: settings.value, preferences: preferences.value })
-      isDirty.value = false
       lastSaveTime.value = new Date().toISOString()
       console.log('[Settings] Saved successfully')
     } catch (cause) {
+      isDirty.value = true
       console.error('[Settings] Failed to save:', cause)
       throw cause
     }

@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
+import { useBusy } from '@/core/asking/useBusy'
 import { notify } from '@/core/notifications/notificationService'
 import type { Answer, Failure } from '@/core/protocol/envelope'
 import type { TextKey } from '@/core/texts/keys'
@@ -35,7 +36,7 @@ export function useMcpToken(agent: string) {
   const error = ref<string>()
   const isLoading = ref(false)
   const isTurnedOff = ref(false)
-  const busy = ref<Change>()
+  const { busy, run } = useBusy<Change>()
   /** A change that waits for the operator's word. */
   const question = ref<'rotate' | 'disable'>()
 
@@ -75,23 +76,21 @@ export function useMcpToken(agent: string) {
     question.value = change
   }
 
-  async function carryOut(change: Change) {
-    if (busy.value) return
-    const { action, done, failed } = changes[change]
-    busy.value = change
-    error.value = question.value = undefined
-    const reply: Answer<'mcp_token_generate'> = await askAgent(agent, action)
-    if (reply.status === 'ok') {
-      const hasToken = change !== 'disable'
-      secret.value = hasToken ? reply.parameters?.token : undefined
-      status.value = hasToken
-        ? { configured: true, prefix: reply.parameters?.prefix ?? '', createdAt: undefined }
-        : { ...NO_TOKEN }
-      notify({ type: 'success', title: translate(done) })
-      await readStatus() // adds the time; without an answer the change stands all the same
-    } else fail(failed, reply)
-    busy.value = undefined
-  }
+  const carryOut = (change: Change) =>
+    run(change, async () => {
+      const { action, done, failed } = changes[change]
+      error.value = question.value = undefined
+      const reply: Answer<'mcp_token_generate'> = await askAgent(agent, action)
+      if (reply.status === 'ok') {
+        const hasToken = change !== 'disable'
+        secret.value = hasToken ? reply.parameters?.token : undefined
+        status.value = hasToken
+          ? { configured: true, prefix: reply.parameters?.prefix ?? '', createdAt: undefined }
+          : { ...NO_TOKEN }
+        notify({ type: 'success', title: translate(done) })
+        await readStatus() // adds the time; without an answer the change stands all the same
+      } else fail(failed, reply)
+    })
 
   void load()
 

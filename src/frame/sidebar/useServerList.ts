@@ -26,7 +26,8 @@ export function useServerList(agent: string) {
   const settings = useSettingsStore()
   const reported = shallowRef<ServerRecord[]>()
   const ask = useLatest()
-  let lastFailure: string | undefined
+  /** Why the agent's last answer brought no list. */
+  const failure = shallowRef<Failure>()
 
   const orderKey = computed(() =>
     serverOrderKey(agent, settings.shouldSyncWithDashboard ? 'dashboard' : 'sidebar'),
@@ -43,17 +44,17 @@ export function useServerList(agent: string) {
     const reply = await askAgent(agent, 'servers', {})
     if (!isLatest()) return
     if (reply.status !== 'ok') return report(reply)
-    lastFailure = undefined
+    failure.value = undefined
     reported.value = reply.servers ?? []
     noteServerRecords(agent, reported.value)
     loadOrder()
   }
 
   /** Says each reason once, not with every attempt. What expired may fare better next time. */
-  function report(failure: Failure) {
-    const isNews = failure.error !== lastFailure
-    lastFailure = failure.error
-    if (isNews && failure.error !== 'expired') notifyFailure('errors.reload_failed', failure)
+  function report(reply: Failure) {
+    const isNews = reply.error !== failure.value?.error
+    failure.value = reply
+    if (isNews && reply.error !== 'expired') notifyFailure('errors.reload_failed', reply)
   }
 
   /** Brings the stored order up to the servers that there are now. */
@@ -111,7 +112,7 @@ export function useServerList(agent: string) {
   for (const action of CHANGES) useAgentMessages(agent, action, load)
   watch([() => settings.isCustomOrderingEnabled, orderKey], loadOrder)
 
-  return { servers, saveOrder }
+  return { servers, failure, saveOrder }
 }
 
 const byId = (one: ServerRecord, other: ServerRecord) => String(one.id).localeCompare(String(other.id))

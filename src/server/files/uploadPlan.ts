@@ -1,5 +1,5 @@
 import { pathIn, type Separator } from '@/core/servers/serverFiles'
-import type { DroppedItem } from '@/frame/widgets/droppedFiles'
+import type { DroppedItem } from './droppedFiles'
 
 export interface PlannedUpload {
   /** On the agent's host, from the server's folder on. */
