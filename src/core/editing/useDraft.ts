@@ -8,7 +8,7 @@ import { useLeaveGuard } from './leaveGuard'
  * A form's values: `saved` as the agent holds them, `draft` as the fields edit them. Whoever leaves while they differ
  * is asked first.
  *
- *   const { draft, isUnsaved, isChanged, load, settle } = useDraft<Settings>()
+ *   const { draft, isUnsaved, isChanged, load } = useDraft<Settings>()
  */
 export function useDraft<Values extends object>({
   question,
@@ -37,10 +37,6 @@ export function useDraft<Values extends object>({
     load(values: Values) {
       saved.value = plainCopy(values)
       draft.value = plainCopy(values)
-    },
-    /** After a successful save: what was sent is saved now, and what was edited meanwhile still isn't. */
-    settle(sent: Values) {
-      saved.value = plainCopy(sent)
     },
   }
 }

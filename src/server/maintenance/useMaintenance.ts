@@ -75,16 +75,14 @@ export function openMaintenance(
       notify({ type: 'success', title: t(work.done, { ...names, ...work.told?.(reply) }) })
       return reply
     }
-    if (reply.error === 'expired') tellStillWorking()
+    if (reply.error === 'expired')
+      notify({ type: 'warning', title: t('ServerMaintenance.messages.mayStillWork', { server }) })
     else notifyFailure(work.failed, reply, names)
     return undefined
   }
 
-  const tellStillWorking = () =>
-    notify({ type: 'warning', title: t('ServerMaintenance.messages.mayStillWork', { server }) })
-
   const opened = {
-    ...{ agent, server, processing, run, confirmAndRun, carryOut, tellStillWorking },
+    ...{ agent, server, processing, run, confirmAndRun, carryOut },
     ...{ isServerRunning, isAtRest },
     record: computed(() => props.serverData),
     isWindows: computed(() => /windows/i.test(agentInfo.value?.os?.family ?? '')),
