@@ -9,7 +9,7 @@ import { type AgentOptions, type SimulatedAgent, startAgent } from '../../../sim
 import { reconnect } from './agentSocket'
 import { adoptPassword } from './newPassword'
 import { connectAgent, openAgentConnection, waitUntilReady } from './openConnection'
-import { checkAgentAvailability } from './probes'
+import { checkAgentAvailability, probeAgentCredentials } from './probes'
 import { dropConnection, getConnection, linkManagerStore, websocketStore } from './registry'
 import { removeConnection } from './removal'
 import { sendRequest, sendRequestNoWait } from './requests'
@@ -240,6 +240,19 @@ it('opens no more sockets to an agent that blocks it, until the block is over', 
   await reconnect('Alpha')
   await waitUntilReady('Alpha')
   expect(record).toMatchObject({ availability: 'connected', signInFailure: undefined })
+})
+
+it.each([
+  [400, undefined],
+  [401, 'session_rejected'],
+  [429, 'temporarily_blocked'],
+  [502, 'network'], // the gateway's word for an agent that is restarting
+])('an answer %i to the credentials means %s', async (status, reason) => {
+  vi.stubGlobal('fetch', async () => new Response('', { status }))
+  expect(await probeAgentCredentials('http://10.0.0.7:8090', 'root', 'secret')).toMatchObject({
+    ok: !reason,
+    ...(reason && { reason }),
+  })
 })
 
 it('gives up a frozen agent, and what it was asked ends at once', async () => {

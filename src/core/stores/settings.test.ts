@@ -124,3 +124,16 @@ it('has no PIN that could not be stored', async () => {
   expect(store.isPinSet).toBe(false)
   expect(store.hasUnsavedChanges).toBe(true)
 })
+
+it('keeps what was changed while the host still wrote marked as unsaved', async () => {
+  const { store } = await openSettings()
+  let written = () => {}
+  vi.stubGlobal('hostIpc', { whenStored: () => new Promise<void>(done => (written = done)) })
+  store.updateSetting('privacy.hidePasswords', true)
+  const saving = store.save()
+  await Promise.resolve()
+  store.updateSetting('privacy.hideIpAddresses', true)
+  written()
+  await saving
+  expect(store.hasUnsavedChanges).toBe(true)
+})
