@@ -376,6 +376,14 @@ test('a schedule is chosen once or again and again, and typing never leaves the 
   await page.getByText(/^Once: \d{4}-\d\d-15T23:07$/).waitFor()
   await page.getByRole('gridcell').first().waitFor({ state: 'detached' })
 
+  await button('Date and time (local)').click()
+  await day(15).click()
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Enter')
+  await page.getByText(/^Once: \d{4}-\d\d-16T23:07$/).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('gridcell').first().waitFor({ state: 'detached' })
+
   await button('Days').click()
   await day(10).click()
   await day(12).click()
