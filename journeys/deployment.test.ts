@@ -60,12 +60,14 @@ test('a template says which mods the new server lacks, and keeps a code for them
   await app.press('Confirm')
   await app.sees('Template configuration is ready')
   await app.press('Deploy server from template')
-
+  // Whoever leaves the run comes back to the code, which exists nowhere else.
+  await app.sees('Deploying the server...')
+  await app.openAgent('titles')
+  await app.sees('"copy-1" restored from template')
   await app.sees('1 of 3 mods installed successfully.')
   await app.sees('Local mods are not copied')
   const code = JSON.parse(textFromBase64(await app.field('Recovery code').inputValue()))
   expect(code.mods).toEqual([{ mod_id: '222', title: '@Gone', folder: '@Gone', level: 1, server_mod: false }])
-  await app.sees('"copy-1" restored from template')
   await app.page.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click()
   await app.page.waitForURL(/server\/copy-1$/)
   const { record } = agent.server('copy-1')

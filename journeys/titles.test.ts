@@ -56,6 +56,16 @@ test('a list that could not be read can be asked for again', async ({ app, agent
   agent.stopTricks()
   await app.press('Try again')
   await app.sees('DayZ, PC')
+
+  // Without its state a title would look as if it was not installed.
+  agent.refuse('titles_status', 'title-error', 'The repository is away')
+  await app.openAgent()
+  await app.sees('Download History')
+  await app.openAgent('titles')
+  await app.sees('The repository is away')
+  await app.missesText('DayZ, PC')
+  agent.stopTricks()
+  await app.within('DayZ, PC').sees('Ready')
 })
 
 test("a title's mods are compared with the workshop, which answers later", async ({ app, agent }) => {

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, shallowRef } from 'vue'
 import { askAgent } from '../asking/askAgent'
 import { useLoad } from '../asking/useLoad'
 import type { Failure } from '../protocol/envelope'
@@ -11,31 +11,40 @@ const SUPPORTED_TIMEOUT_MS = 1_000
 
 /** The titles that an agent offers, each with the branches that it supports, and what is installed of them. */
 export function useTitles(agent: string) {
-  const {
-    content: titles,
-    failure,
-    load: loadTitles,
-  } = useLoad(
-    () => readSupportedTitles(agent),
-    reply => reply.titles,
-  )
   const installed = reactive(new Map<InstallId, TitleStatus>())
+  /** Why nobody knows yet what is installed. */
+  const statusFailure = shallowRef<Failure>()
   /** Counts the questions for the status; `taken` is the newest that was answered. */
   let asked = 0
   let taken = 0
 
-  async function load() {
-    await loadTitles()
-    await loadStatus()
-  }
+  const {
+    content: titles,
+    failure,
+    load,
+  } = useLoad(
+    async () => {
+      const reply = await readSupportedTitles(agent)
+      if (reply.status !== 'ok') return reply
+      await loadStatus()
+      // Without their status all titles would look missing. Who may not read it can deploy them all the same.
+      const isOpen = ['unsent', 'expired'].includes(statusFailure.value?.error ?? '')
+      return isOpen ? statusFailure.value! : reply
+    },
+    reply => reply.titles,
+  )
 
   /** Answers why the status could not be read. What the agent stops reporting keeps its last state. */
   async function loadStatus(): Promise<Failure | undefined> {
     const turn = ++asked
     const reply = await askAgent(agent, 'titles_status', {})
-    if (reply.status !== 'ok') return reply
+    if (reply.status !== 'ok') {
+      if (!taken) statusFailure.value = reply
+      return reply
+    }
     if (turn < taken) return undefined
     taken = turn
+    statusFailure.value = undefined
     for (const status of reply.titles ?? []) {
       const isNews = JSON.stringify(status) !== JSON.stringify(installed.get(status?.title ?? ''))
       if (status?.title && isNews) installed.set(status.title, status) // what stays needn't be drawn again
@@ -49,7 +58,7 @@ export function useTitles(agent: string) {
   /** For a branch that the agent has just removed: some agents report it no more. */
   const forget = (installId: InstallId) => installed.delete(installId)
 
-  return { titles, failure, load, loadStatus, statusOf, forget }
+  return { titles, failure, statusFailure, load, loadStatus, statusOf, forget }
 }
 
 interface SupportedTitles {

@@ -54,6 +54,8 @@ export function useDeployForm(agent: string) {
   const askId = useLatest()
   const askPorts = useLatest()
   let timer: ReturnType<typeof setTimeout> | undefined
+  /** For the id as it stands; asking about it again leaves what was typed since. */
+  let hasProposedPorts = false
   onScopeDispose(() => clearTimeout(timer))
 
   const hasSource = computed(() => (isImport.value ? archive.value : title.value) !== null)
@@ -75,6 +77,7 @@ export function useDeployForm(agent: string) {
 
   function startAfresh() {
     endChecks()
+    hasProposedPorts = false
     id.value = ''
     ports.value = noPorts
     branch.value = PUBLIC_BRANCH
@@ -104,6 +107,7 @@ export function useDeployForm(agent: string) {
 
   function changeId(text: string) {
     endChecks()
+    hasProposedPorts = false
     id.value = text
     idCheck.value = { state: 'checking' }
     timer = setTimeout(checkId, ID_PAUSE_MS)
@@ -125,11 +129,13 @@ export function useDeployForm(agent: string) {
       idCheck.value = { state: 'failed', fault: 'duplicate' }
     else {
       idCheck.value = { state: 'done' }
-      allocatePorts(reply.servers ?? [])
+      if (!hasProposedPorts) allocatePorts(reply.servers ?? [])
+      else if (!ignoresPortWarnings.value) judgePorts(reply.servers ?? [])
     }
   }
 
   function allocatePorts(servers: ServerRecord[]) {
+    hasProposedPorts = true
     ignoresPortWarnings.value = false
     ports.value = proposePorts(rules.value, occupied(servers)) ?? ports.value
     judgePorts(servers)

@@ -1,5 +1,5 @@
-import { ref, shallowRef } from 'vue'
-import { useRouter } from 'vue-router'
+import { effectScope, ref, shallowRef } from 'vue'
+import { useRouter, type Router } from 'vue-router'
 import { useBusy } from '@/core/asking/useBusy'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -17,9 +17,17 @@ import { useDeploymentSteps } from './useDeploymentSteps'
 /** How long the outcome stands before the new server's view takes its place. */
 const FAREWELL_MS = 3_000
 
-/** Makes a new server. What runs goes on when the operator leaves the screen. */
-export function useDeploymentRun() {
+const runs = new Map<string, ReturnType<typeof newRun>>()
+
+/** Makes a new server. What runs goes on when the operator leaves the screen, and is there when they come back. */
+export function useDeploymentRun(agent: string) {
   const router = useRouter()
+  const known = runs.get(agent) ?? effectScope(true).run(() => newRun(agent, router))!
+  runs.set(agent, known)
+  return known
+}
+
+function newRun(agent: string, router: Router) {
   const flags = useFeatureFlagsStore()
   const { busy, run } = useBusy()
   const steps = useDeploymentSteps()
@@ -63,8 +71,11 @@ export function useDeploymentRun() {
     return failure
   }
 
+  /** The dialogs that close a run stand on its screen. */
+  const openScreen = () => router.push({ name: 'agent_server_deploy', params: { label: agent } })
+
   async function openServer(
-    { agent, id }: Order,
+    { id }: Order,
     outcome: 'deployed' | 'restoredFromTemplate',
     desktop: 'desktop' | 'templateDesktop',
   ) {
@@ -72,20 +83,24 @@ export function useDeploymentRun() {
     notify({ type: 'success', title: translate(`ServerDeploy.notifications.${outcome}`, { id }) })
     await pause(FAREWELL_MS)
     // The results hold a code that exists nowhere else, so they are read first.
-    if (modResults.value) await new Promise<void>(done => (closeResults = done))
+    if (modResults.value) {
+      const closed = new Promise<void>(done => (closeResults = done))
+      await openScreen()
+      await closed
+    }
     await router.push({ name: 'agent_server_view', params: { label: agent, id } })
   }
 
   function tellFailure({ id }: Order, { isDelayed: isLate }: Result, failure: Failure) {
     isDelayed.value = isLate
-    if (isLate) return
+    if (isLate) return void openScreen()
     const text = translate('ServerDeploy.run.desktopFailedText', { id, message: reasonOf(failure) })
     showOnDesktop('desktopFailedTitle', text, 'critical')
     notifyFailure('ServerDeploy.notifications.deploymentFailed', failure)
   }
 
   /** A server without its template is no use; only one that this run has made is removed. */
-  async function tellTemplateFailure({ agent, id }: Order, { isCreated }: Result, failure: Failure) {
+  async function tellTemplateFailure({ id }: Order, { isCreated }: Result, failure: Failure) {
     const removal = isCreated ? await askThroughLoss(agent, 'server_remove', { server: id }) : undefined
     const removed =
       removal && translate(`ServerDeploy.run.${removal.status === 'ok' ? 'removed' : 'notRemoved'}`)
