@@ -1,5 +1,6 @@
-import { shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { useLoad } from '@/core/asking/useLoad'
 import type { WebhookEvent } from '@/core/protocol/webhooks'
 
 /** What the forms offer to choose from. */
@@ -9,28 +10,34 @@ export interface WebhookSources {
   supportedTitles: readonly string[]
 }
 
-/**
- * Servers and games need rights of their own: to whoever lacks them, the filters offer nothing, and the hooks stand all
- * the same.
- */
 export function useWebhookSources(agent: string) {
-  const sources = shallowRef<WebhookSources>({ definitions: [], serverIds: [], supportedTitles: [] })
+  const {
+    content: definitions,
+    failure,
+    load,
+  } = useLoad(
+    () => askAgent(agent, 'get_webhook_events', {}),
+    reply => reply.parameters?.events ?? [],
+  )
+  const choices = shallowRef({ serverIds: [] as string[], supportedTitles: [] as string[] })
+  const sources = computed<WebhookSources>(() => ({ definitions: definitions.value ?? [], ...choices.value }))
 
-  async function load() {
-    const [titles, servers, events] = await Promise.all([
+  /**
+   * Servers and games need rights of their own: to whoever lacks them, the filters offer nothing, and the hooks stand
+   * all the same.
+   */
+  async function loadChoices() {
+    const [titles, servers] = await Promise.all([
       askAgent(agent, 'list_supported_titles', {}),
       askAgent(agent, 'servers'),
-      askAgent(agent, 'get_webhook_events', {}),
     ])
-    const before = sources.value
-    sources.value = {
+    const before = choices.value
+    choices.value = {
       supportedTitles: titles.status === 'ok' ? (titles.parameters?.titles ?? []) : before.supportedTitles,
       serverIds:
         servers.status === 'ok' ? (servers.servers ?? []).map(({ id }) => String(id)) : before.serverIds,
-      definitions: events.status === 'ok' ? (events.parameters?.events ?? []) : before.definitions,
     }
-    return events.status === 'ok' ? undefined : events
   }
 
-  return { sources, load }
+  return { sources, definitions, failure, load, loadChoices }
 }

@@ -38,12 +38,14 @@ it.each([
 ])('checks "%s"', (payload, kind, type) => expect(payloadCheck(payload, kind).type).toBe(type))
 
 it('fills the texts of a message to Discord at any depth, and leaves other documents alone', () => {
-  const payload = '{"{{server}}":[{"text":"{{server}}"}],"count":1}'
+  const payload = '{"{{server}}":[{"text":"{{server}}"}],"count":1.0}'
   expect(buildPayloadPreview(payload, { ...options, isDiscord: true })).toEqual({
     '{{server}}': [{ text: '$& alpha' }],
     count: 1,
   })
-  expect(buildPayloadPreview(payload, { ...options, isDiscord: false })).toEqual(JSON.parse(payload))
+  expect(buildPayloadPreview(payload, { ...options, isDiscord: false })).toBe(
+    '{\n  "{{server}}": [\n    {\n      "text": "{{server}}"\n    }\n  ],\n  "count": 1.0\n}',
+  )
 })
 
 it.each([
@@ -51,7 +53,7 @@ it.each([
   ['two\nlines', 'two\nlines'],
 ])('stores and tests %j', (payload, stored) => {
   const url = 'https://hooks.example/a'
-  expect(preparePayloadForSave(payload, url, payloadCheck(payload, generic))).toEqual({
+  expect(preparePayloadForSave(payload, url, generic)).toEqual({
     payload: stored,
     url,
   })

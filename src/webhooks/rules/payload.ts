@@ -57,13 +57,13 @@ export function payloadCheck(
 
 /** What is stored: JSON without white space, any other text as it was typed. */
 export function preparePayloadForSave(
-  payload: string | null,
+  payload: string,
   url: string,
-  { type }: Pick<PayloadCheckResult, 'type'>,
+  { isWildcard }: Pick<HookKind, 'isWildcard'>,
 ) {
-  if (type === 'wildcard') return { payload: WILDCARD_PAYLOAD, url }
-  if (type !== 'valid-json') return { payload: payload ?? '', url }
-  const compact = compactJson(payload!)
+  if (isWildcard) return { payload: WILDCARD_PAYLOAD, url }
+  if (findJsonFault(payload) !== undefined) return { payload, url }
+  const compact = compactJson(payload)
   return { payload: compact, url: discordDeliveryUrl(url, compact) }
 }
 

@@ -1,3 +1,5 @@
+import { findJsonFault, indentJson } from '@/core/values/printJson'
+
 /** What previews and tests put in place of a placeholder that isn't about the agent's own servers and games. */
 export const SAMPLE_PLACEHOLDER_VALUES = {
   user: 'example',
@@ -116,19 +118,14 @@ export interface PreviewOptions extends PlaceholderOptions {
   isDiscord: boolean
 }
 
-/** What a payload looks like when it is delivered: a JSON document, a text, or null without any. */
+/** What a payload looks like when it is delivered: a message to Discord, a text, or null without any. */
 export function buildPayloadPreview(
   payload: string | null | undefined,
   { isDiscord, ...options }: PreviewOptions,
 ): unknown {
   if (!payload) return null
-  let document: unknown
-  try {
-    document = JSON.parse(payload)
-  } catch {
-    return fillPlaceholders(payload, options)
-  }
-  return isDiscord ? fillPlaceholdersDeep(document, options) : document
+  if (findJsonFault(payload) !== undefined) return fillPlaceholders(payload, options)
+  return isDiscord ? fillPlaceholdersDeep(JSON.parse(payload), options) : indentJson(payload)
 }
 
 /** The text of the example for all events, and of any other preview that isn't a text already. */

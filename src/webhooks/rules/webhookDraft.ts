@@ -46,6 +46,7 @@ export function draftOf(hook: WebhookRecord): WebhookDraft {
     payload: openStoredPayload(hook.payload),
     retry: hook.retry === true,
     timeout: hook.timeout ?? '',
+    ...(isWildcardWebhook(hook) && wildcardWebhookFields()),
   }
 }
 
@@ -84,11 +85,12 @@ export const kindOf = (draft: WebhookDraft) => ({
   isDiscord: isDiscordWebhookUrl(draft.url),
 })
 
-const checkOf = (draft: WebhookDraft) => payloadCheck(draft.payload, kindOf(draft))
-
 /** Whether the payload could be delivered as it is. */
-export const canTest = (draft: WebhookDraft) =>
-  !!draft.event && !!draft.url && (kindOf(draft).isWildcard || !!draft.payload) && checkOf(draft).isValid
+export function canTest(draft: WebhookDraft) {
+  const kind = kindOf(draft)
+  const hasPayload = kind.isWildcard || !!draft.payload
+  return !!draft.event && !!draft.url && hasPayload && payloadCheck(draft.payload, kind).isValid
+}
 
 export const isTimeoutValid = ({ timeout }: WebhookDraft) => timeout !== '' && timeout >= 1
 
@@ -96,9 +98,10 @@ export const canSave = (draft: WebhookDraft) => canTest(draft) && isTimeoutValid
 
 /** What an agent is sent to create the hook; to change one, it takes only the settings. */
 export function settingsOf(draft: WebhookDraft): WebhookSettings {
-  const rows = kindOf(draft).isWildcard ? ensureJsonContentTypeRow(draft.headerRows) : draft.headerRows
+  const kind = kindOf(draft)
+  const rows = kind.isWildcard ? ensureJsonContentTypeRow(draft.headerRows) : draft.headerRows
   return {
-    ...preparePayloadForSave(draft.payload, draft.url, checkOf(draft)),
+    ...preparePayloadForSave(draft.payload, draft.url, kind),
     headers: headersOf(rows),
     retry: draft.retry,
     timeout: Number(draft.timeout),

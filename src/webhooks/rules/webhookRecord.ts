@@ -65,12 +65,6 @@ export const categoryForEvent = (event: string) =>
 const isContentType = (name: string) => name.toLowerCase() === 'content-type'
 const JSON_TYPE = 'application/json'
 
-export function ensureJsonContentType(headers: unknown): Record<string, string> {
-  const copy = isPlainObject(headers) ? { ...(headers as Record<string, string>) } : {}
-  if (!Object.keys(copy).some(isContentType)) copy['Content-Type'] = JSON_TYPE
-  return copy
-}
-
 export function ensureJsonContentTypeRow(rows: readonly HeaderRow[] | undefined): HeaderRow[] {
   const copy = [...(rows ?? [])]
   return copy.some(({ key }) => isContentType(key))

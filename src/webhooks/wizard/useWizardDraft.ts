@@ -4,7 +4,8 @@ import { newWebhookDraft, settingsOf, targetOf, withEvent, type WebhookDraft } f
 import { ensureJsonContentTypeRow, isWildcardEvent, type WebhookKind } from '../rules/webhookRecord'
 import type { WebhookSources } from '../useWebhookSources'
 import type { DiscordTemplate } from './discordTemplates'
-import type { PayloadType } from './PayloadStep.vue'
+
+export type PayloadType = 'json' | 'text' | 'wildcard'
 
 const DEFAULT_PAYLOADS = {
   json: `{
@@ -36,9 +37,14 @@ export function useWizardDraft(sources: () => WebhookSources) {
   })
 
   const change = (changes: Partial<WebhookDraft>) => (draft.value = { ...draft.value, ...changes })
-  const chooseEvent = (event: string) => (draft.value = withEvent(draft.value, event, sources().definitions))
   const firstServerEvent = () =>
     sources().definitions.find(({ category }) => category === 'server')?.event ?? ''
+
+  /** Without a payload typed before all events were chosen, another event gets the usual one. */
+  function chooseEvent(event: string) {
+    const next = withEvent(draft.value, event, sources().definitions)
+    draft.value = { ...next, filter: [], payload: next.payload || DEFAULT_PAYLOADS[typedAs.value] }
+  }
 
   function chooseKind(chosen: WebhookKind) {
     if (chosen === kind.value) return
@@ -56,16 +62,15 @@ export function useWizardDraft(sources: () => WebhookSources) {
   }
 
   function choosePayloadType(type: PayloadType) {
-    if (type === 'wildcard') return void chooseEvent('*')
+    if (type === 'wildcard') return chooseEvent('*')
     const comesBack = payloadType.value === 'wildcard'
-    if (comesBack) chooseEvent(firstServerEvent()) // and with it what was typed
     const isOther = !comesBack && type !== typedAs.value
     typedAs.value = type
+    if (comesBack || !draft.value.event) chooseEvent(firstServerEvent()) // and what was typed before all events
     change({
       payload: isOther || !draft.value.payload ? DEFAULT_PAYLOADS[type] : draft.value.payload,
       headerRows: [{ key: 'Content-Type', value: CONTENT_TYPES[type] }],
     })
-    if (!draft.value.event) chooseEvent(firstServerEvent())
   }
 
   /** What the agent is asked to create. A plain text goes out as it was typed, also when it looks like JSON. */

@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest'
+import { useWizardDraft } from './useWizardDraft'
+
+const sources = {
+  definitions: [
+    { event: '*', category: '*' },
+    { event: 'server.started', category: 'server' },
+  ],
+  serverIds: [],
+  supportedTitles: [],
+}
+
+it('has the usual payload ready when another event takes the place of all events', () => {
+  const hook = useWizardDraft(() => sources)
+  hook.chooseKind('other')
+  hook.choosePayloadType('wildcard')
+  expect(hook.record()).toMatchObject({ event: '*', payload: '{}' })
+
+  hook.chooseEvent('server.started')
+  expect(hook.record().payload).toMatch(/^\{"message":"Server/)
+  hook.choosePayloadType('wildcard')
+  hook.choosePayloadType('text')
+  expect(hook.payloadType.value).toBe('text')
+})
+
+it('gives back what was typed before all events', () => {
+  const hook = useWizardDraft(() => sources)
+  hook.chooseKind('other')
+  hook.choosePayloadType('text')
+  hook.change({ payload: '{ "typed": 1 }' })
+  hook.choosePayloadType('wildcard')
+  hook.choosePayloadType('text')
+  expect(hook.record()).toMatchObject({
+    event: 'server.started',
+    payload: '{ "typed": 1 }',
+    headers: { 'Content-Type': 'text/plain' },
+  })
+})
