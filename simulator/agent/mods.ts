@@ -87,9 +87,10 @@ export const modActions: ActionsOf<ModActions> = {
     },
   }),
 
-  mod({ entity_id }, { agent }) {
+  mod({ entity_id, type }, { agent }) {
     const mod = agent.mods.find(entity_id)
-    if (!mod) throw new Refusal('unknown-mod', 'The mod is absent from the database')
+    if (!mod || (type === 'steam' && Number.isNaN(Number(entity_id))))
+      throw new Refusal('unknown-mod', 'The mod is absent from the database')
     return { parameters: { details: { downloaded: mod.isDownloaded, ...mod.details } } }
   },
 

@@ -95,10 +95,10 @@ function runInPage(
     return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, pack(member)]))
   }
 
-  const parse = (json: string) =>
-    JSON.parse(json, (_key, part) =>
-      part !== null && typeof part === 'object' && '$bigint' in part ? BigInt(part.$bigint) : part,
-    )
+  const revive = (_key: string, part: unknown) =>
+    part !== null && typeof part === 'object' && '$bigint' in part ? BigInt(String(part.$bigint)) : part
+  // A look at each part takes many times as long as the rest, and long answers would halt the page.
+  const parse = (json: string) => JSON.parse(json, json.includes('"$bigint"') ? revive : undefined)
 
   function call(channel: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {

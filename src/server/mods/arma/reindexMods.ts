@@ -1,6 +1,7 @@
 import type { WorkshopCatalogEntry } from '@/bridge/channels'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
 import { translate } from '@/core/texts/texts'
 import { installMod, removeFromServer } from '../core/installMod'
 import type { ArmaModEntry } from './armaMods'
@@ -15,29 +16,34 @@ export async function reindexMods(
   mods: readonly ArmaModEntry[],
   find: (id: string) => WorkshopCatalogEntry | undefined,
 ) {
-  const removed: ArmaModEntry[] = []
+  let kept = 0
+  const keep = (mod: ArmaModEntry, refusal: Failure) => {
+    kept++
+    const title = translate('ViewArmAReforger.messages.modFailedToRemove', { mod: mod.name })
+    notify({ type: 'error', title, text: reasonOf(refusal) })
+  }
+
+  const removed: { mod: ArmaModEntry; unanswered?: Failure }[] = []
   for (const mod of mods) {
     const refusal = await removeFromServer(agent, server, mod.id)
-    if (!refusal) removed.push(mod)
-    else
-      notify({
-        type: 'error',
-        title: translate('ViewArmAReforger.messages.modFailedToRemove', { mod: mod.name }),
-        text: reasonOf(refusal),
-      })
+    // A mod whose removal wasn't answered may be gone all the same, so it is installed as well.
+    if (!refusal || refusal.error === 'expired') removed.push({ mod, unanswered: refusal })
+    else keep(mod, refusal)
   }
 
   const lost: string[] = []
-  for (const { id, name, required, version } of removed) {
-    const entry = find(id)
-    const { failure } = await installMod(agent, {
-      ...{ entity_id: id, server, server_mod: false, universe: 'arma_platform' },
-      ...{ name: entry?.name ?? name, version: entry?.version ?? version, required },
+  for (const { mod, unanswered } of removed) {
+    const entry = find(mod.id)
+    const version = entry?.version || mod.version
+    const { failure, wasThere } = await installMod(agent, {
+      ...{ entity_id: mod.id, server, server_mod: false, universe: 'arma_platform' },
+      ...{ name: entry?.name || mod.name, version, required: mod.required },
     })
-    if (failure) lost.push(`${name}: ${id}, v${entry?.version ?? version ?? '?'} (${reasonOf(failure)})`)
+    if (failure) lost.push(`${mod.name}: ${mod.id}, v${version ?? '?'} (${reasonOf(failure)})`)
+    else if (wasThere && unanswered) keep(mod, unanswered)
   }
 
-  if (removed.length === mods.length && !lost.length)
+  if (!kept && !lost.length)
     return notify({ type: 'success', title: translate('ViewArmAReforger.messages.bulkUpdateSuccess') })
   notify({
     type: 'error',

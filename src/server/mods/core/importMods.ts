@@ -8,7 +8,7 @@ import type { SharedMod } from './shareCodes'
 
 /**
  * Puts a shared list on a server, in place of the mods in `former`, one after the other. It tells of each mod that didn't
- * come, and in the end how many did.
+ * come, and in the end how many did. True when all came.
  */
 export async function importMods(
   agent: string,
@@ -18,7 +18,7 @@ export async function importMods(
     mods,
     skipped,
   }: { former: readonly ServerModEntry[]; mods: readonly SharedMod[]; skipped: number },
-) {
+): Promise<boolean> {
   const fail = (title: string, text = '') => notify({ type: 'error', title, text })
 
   if (former.length) notify({ type: 'info', title: translate('ViewDayZ.messages.clearingExistingMods') })
@@ -28,21 +28,26 @@ export async function importMods(
   }
 
   notify({ type: 'info', title: translate('ViewDayZ.messages.importingMods', { count: mods.length }) })
-  let ok = 0
-  for (const { mod_id: modId, title, level, server_mod = false } of mods) {
+  const missing: string[] = []
+  const miss = ({ mod_id: id, title }: SharedMod, reason: string) => {
+    missing.push(title === String(id) ? title : `${title} (${id})`)
+    fail(reason)
+  }
+  for (const mod of mods) {
+    const { mod_id: modId, title, level, server_mod = false } = mod
     const fetched = fetchFailure(await fetchMod(agent, { entity_id: modId }), title)
     if (fetched) {
-      fail(fetched)
+      miss(mod, fetched)
       continue
     }
     const { failure } = await installMod(agent, {
       ...{ entity_id: modId, server, server_mod, universe: 'steam', name: title },
     })
     if (failure) {
-      fail(translate('ViewSteamWorkshop.messages.shareModlistModFailed', { modId, error: reasonOf(failure) }))
+      const error = reasonOf(failure)
+      miss(mod, translate('ViewSteamWorkshop.messages.shareModlistModFailed', { modId, error }))
       continue
     }
-    ok++
     if (level === undefined) continue
     const change = { server, entity_id: modId, hierarchy: level, server_mod }
     const reply = await askThroughLoss(agent, 'mod_change', change)
@@ -50,13 +55,16 @@ export async function importMods(
       fail(translate('ViewDayZ.messages.failedToUpdateMod', { modId }), reasonOf(reply))
   }
 
-  const failed = mods.length - ok
+  const failed = missing.length
+  const ok = mods.length - failed
   if (!failed)
     notify({ type: 'success', title: translate('ViewDayZ.messages.importCompleted', { count: ok }) })
   else
     notify({
       type: ok ? 'warning' : 'error',
       title: translate('ViewSteamWorkshop.messages.shareModlistPartial', { ok, failed, skipped }),
+      text: missing.join('\n'),
       duration: 0,
     })
+  return !failed
 }

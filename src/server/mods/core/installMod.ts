@@ -14,9 +14,10 @@ const HOUR = 60 * 60_000
 export async function isModDownloaded(
   agent: string,
   id: ModId,
-  type: 'steam' | undefined = 'steam',
+  source: 'steam' | 'umod' = 'steam',
 ): Promise<boolean | Failure> {
-  const reply = await askAgent(agent, 'mod', type ? { entity_id: id, type } : { entity_id: id })
+  const item = source === 'steam' ? { entity_id: Number(id), type: source } : { entity_id: id }
+  const reply = await askAgent(agent, 'mod', item)
   return reply.status === 'ok' ? hasWhole(reply.parameters?.details) : reply
 }
 const hasWhole = (details?: ModDetails | string) =>
@@ -31,10 +32,11 @@ export async function fetchMod(
   { began, begun }: { began?: () => void; begun?: () => void } = {},
 ): Promise<FetchEnd> {
   const { entity_id: id, source } = request
-  const isThere = () => isModDownloaded(agent, id, source ? undefined : 'steam')
+  const isThere = () => isModDownloaded(agent, id, source)
   if ((await isThere()) === true) return { end: 'done' }
   const reply = await askThroughLoss(agent, 'download_mod', request)
-  if (reply.status === 'error') return { end: 'notAccepted', failure: reply }
+  // An agent that is slow to answer may have begun all the same.
+  if (reply.status === 'error' && reply.error !== 'expired') return { end: 'notAccepted', failure: reply }
   began?.()
   // Agents list only what comes from Steam; the rest has to be asked for.
   const pace = source && { beginMs: HOUR / 2, pauseMs: 2_000 }

@@ -4,7 +4,10 @@ import { notify } from '@/core/notifications/notificationService'
 import type { CatalogueEntry, Staged } from '@/frame/widgets/catalogue'
 
 /** What can be under way with a server's mods for minutes or hours. */
-export type ModRunKind = 'install' | 'restore' | 'import' | 'reindex'
+export type ModRunKind = 'install' | 'restore' | 'import' | 'reindex' | OxideAction
+
+export type OxideAction =
+  `plugin_manager_${'install' | 'update' | 'uninstall' | 'set_autoupdate' | 'discover'}`
 
 interface ModWork {
   /** Picked from the catalogue. */

@@ -11,6 +11,9 @@ export const isPellmark = (id: ModId) => pellmarkWorkshopItemIds.includes(String
 
 const FILE_MS = 60_000
 
+/** Windows tells no capital from a small letter. */
+const isNamed = (wanted: string) => (name: string) => name.toLowerCase() === wanted
+
 /** "Server-Id" and "API-Key" stand for what the operator has to fill in. */
 const TEMPLATE = `{
 	"debugEnabled": 0,
@@ -36,8 +39,9 @@ export async function writePellmarkTemplate(agent: string, server: string): Prom
   }
   const top = await list()
   if (!top) return false
-  const files = top.includes('profiles') ? await list('profiles') : []
-  if (!files || files.includes('pellmark.cfg')) return false
+  const folder = top.find(isNamed('profiles'))
+  const files = folder ? await list(folder) : []
+  if (!files || files.some(isNamed('pellmark.cfg'))) return false
 
   const isWindows = getConnection(agent)?.systemInfo?.os?.family === 'windows'
   const text = isWindows ? TEMPLATE.replaceAll('\n', '\r\n') : TEMPLATE

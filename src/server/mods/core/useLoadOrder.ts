@@ -15,6 +15,8 @@ export interface OrderChange {
   isIn: (mods: Mods) => boolean
 }
 
+type Plan = (mods: Mods, mod: ServerModEntry) => OrderChange | undefined
+
 /** Two local mods can both have the id "local". */
 export const keyOf = ({ mod_id: id, folder = '' }: ServerModEntry) => `${id} ${folder}`
 
@@ -42,17 +44,23 @@ export function useLoadOrder(
   const waiting = ref(0)
   let last: Promise<unknown> = Promise.resolve()
 
-  /** True when the list read afterwards has the change. `plan` gets the list and the mod as they are at its turn. */
-  function change(mod: ServerModEntry, plan: (mods: Mods, mod: ServerModEntry) => OrderChange | undefined) {
+  /** Has `act` wait for the changes before it; it gets the mod as it is then, if it is still there. */
+  function inTurn(former: ServerModEntry, act: (mod: ServerModEntry) => Promise<boolean>): Promise<boolean> {
     waiting.value++
-    const turn = last.then(() => carryOut(mod, plan)).finally(() => waiting.value--)
-    last = turn
+    const begin = async () => {
+      const mod = mods().find(other => keyOf(other) === keyOf(former))
+      return mod !== undefined && act(mod)
+    }
+    const turn = last.then(begin).finally(() => waiting.value--)
+    last = turn.catch(() => {})
     return turn
   }
 
-  async function carryOut(former: ServerModEntry, plan: Parameters<typeof change>[1]) {
-    const mod = mods().find(other => keyOf(other) === keyOf(former))
-    const wanted = mod && plan(mods(), mod)
+  /** True when the list read afterwards has the change. `plan` gets the list and the mod as they are at its turn. */
+  const change = (mod: ServerModEntry, plan: Plan) => inTurn(mod, current => carryOut(current, plan))
+
+  async function carryOut(mod: ServerModEntry, plan: Plan) {
+    const wanted = plan(mods(), mod)
     if (!wanted) return false
     const { isIn, ...place } = wanted
     const reply = await askAgent(agent, 'mod_change', { server, entity_id: idOf(mod), ...place })
@@ -66,5 +74,5 @@ export function useLoadOrder(
     return false
   }
 
-  return { isChanging: computed(() => waiting.value > 0), change }
+  return { isChanging: computed(() => waiting.value > 0), change, inTurn }
 }

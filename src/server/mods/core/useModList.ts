@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, watch, type UnwrapNestedRefs } from 'vue'
+import { computed, ref, shallowRef, watch, type UnwrapNestedRefs } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { useLatest } from '@/core/asking/useLatest'
@@ -15,6 +15,7 @@ import type { ServerTabProps } from '../../serverTab'
 import { filterByFuzzyQuery } from './fuzzySearch'
 import { installMod } from './installMod'
 import { useModWork } from './modWork'
+import { useRemoval } from './useRemoval'
 
 /** Whose texts a manager speaks with: they name the same things by the same keys. */
 export type ModTexts = 'ViewDayZ' | 'ViewSteamWorkshop' | 'ViewPzomboid'
@@ -113,24 +114,11 @@ export function useModList(
 
   // Changes
 
-  const removing = reactive(new Set<string>())
-  /** False when the agent refused it. */
-  async function remove({ mod_id: id }: ServerModEntry) {
-    const key = String(id)
-    if (removing.has(key)) return false
-    removing.add(key)
-    const reply = await askAgent(agent, 'remove_mod', { server, entity_id: id })
-    if (reply.status === 'error')
-      notify({
-        type: 'error',
-        title: text('messages.modFailedToRemove', { mod: id }),
-        text: reasonOf(reply),
-      })
-    else say('success', 'modRemoved', { mod: id })
-    await reload()
-    removing.delete(key)
-    return reply.status === 'ok'
-  }
+  const { remove, isRemoving } = useRemoval(agent, server, {
+    reload,
+    removed: mod => text('messages.modRemoved', { mod }),
+    failed: (mod, error) => ({ title: text('messages.modFailedToRemove', { mod }), text: error }),
+  })
 
   async function refreshCatalogue() {
     if (await catalogue.load(true)) say('success', 'refreshedWorkshopIndex')
@@ -157,7 +145,8 @@ export function useModList(
   return {
     ...{ text, say, work, catalogue, refreshCatalogue, content, mods, failure, load, reload, nameOf },
     ...{ search, isSearching, find, bindings, loadBindings, unbound, isBound, restoreBindings },
-    ...{ remove, isRemoving: ({ mod_id: id }: ServerModEntry) => removing.has(String(id)) },
+    remove: ({ mod_id: id }: ServerModEntry) => remove(id),
+    isRemoving: ({ mod_id: id }: ServerModEntry) => isRemoving(id),
     ...{ loadRepository, inRepository: (id: ModId) => repository.value.get(String(id)) },
     isInstalled: (id: ModId) => mods.value.some(mod => isSameMod(mod.mod_id, id)),
   }

@@ -21,6 +21,7 @@ it.each([
   ['@CF', true],
   ['@C', false],
   ['mods', true],
+  ['mods/@Trader/addons', true],
 ])('the folder %s is in use: %s', (folder, isUsed) => {
   const mods = ['@cf/', 'mods/@Trader', undefined].map(folder => ({ mod_id: 'local', folder }))
   expect(isFolderInUse(folder, mods, '/')).toBe(isUsed)

@@ -8,8 +8,9 @@ export function isOwnFolder(folder: unknown, separator: Separator): folder is st
   return names.length > 0 && names.every(name => !/^\s*\.{0,2}\s*$/.test(name))
 }
 
-/** Whether another mod lies in the folder, or in one inside it. */
+/** Whether another mod lies in the folder, in one inside it or around it. */
 export function isFolderInUse(folder: string, mods: readonly ServerModEntry[], separator: Separator) {
   const pathOf = (text = '') => `${namesOf(text, separator).join('/').toLowerCase()}/`
-  return mods.some(mod => pathOf(mod.folder).startsWith(pathOf(folder)))
+  const path = pathOf(folder)
+  return mods.some(mod => pathOf(mod.folder).startsWith(path) || path.startsWith(pathOf(mod.folder)))
 }

@@ -19,21 +19,24 @@ export async function importItems(
   const download = createPool(AT_ONCE)
   const prepared = ids.map(id => download(() => prepareItem(agent, id, nameOf(id))))
 
-  let ok = 0
+  const missing: string[] = []
   for (const [place, id] of ids.entries()) {
     const error = (await prepared[place]) ?? (await install(agent, server, id, nameOf(id)))
-    if (!error) ok++
-    else {
-      const title = translate('ViewPzomboid.messages.shareModlistModFailed', { modId: id, error })
-      notify({ type: 'error', title })
-    }
+    if (!error) continue
+    missing.push(nameOf(id) === id ? id : `${nameOf(id)} (${id})`)
+    notify({
+      type: 'error',
+      title: translate('ViewPzomboid.messages.shareModlistModFailed', { modId: id, error }),
+    })
   }
 
-  const failed = ids.length - ok
+  const failed = missing.length
+  const ok = ids.length - failed
   const title = failed
     ? translate('ViewPzomboid.messages.shareModlistPartial', { ok, failed, skipped })
     : translate('ViewPzomboid.messages.shareModlistSuccess', { count: ok, skipped })
-  notify({ type: !failed ? 'success' : ok ? 'warning' : 'error', title })
+  if (!failed) notify({ type: 'success', title })
+  else notify({ type: ok ? 'warning' : 'error', title, text: missing.join('\n'), duration: 0 })
   return !failed
 }
 

@@ -50,12 +50,15 @@ export const prepareItem: PrepareMod = async (agent, id, title, follow) => {
   const first = await askThroughLoss(agent, 'mod', { entity_id: Number(id), type: 'steam' })
   if (isItemDownloaded(first) && extractSubitems(first).length) return undefined
 
-  const fetched = await fetchMod(
-    agent,
-    { entity_id: Number(id), title: PZ_TITLE },
-    { began: () => follow?.('queued'), begun: () => follow?.('downloading') },
-  )
-  if (fetched.end !== 'done' && fetched.end !== 'notStarted') return fetchFailure(fetched, title)
+  const item = { entity_id: Number(id), title: PZ_TITLE }
+  if (isItemDownloaded(first)) {
+    // Perhaps for another game only: asked for, the agent takes it up for this one too.
+    await askThroughLoss(agent, 'download_mod', item)
+  } else {
+    const follows = { began: () => follow?.('queued'), begun: () => follow?.('downloading') }
+    const fetched = await fetchMod(agent, item, follows)
+    if (fetched.end !== 'done' && fetched.end !== 'notStarted') return fetchFailure(fetched, title)
+  }
 
   follow?.('parsing')
   const { end } = await waitForSubitems(agent, id)

@@ -55,7 +55,11 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     )
   }
 
-  const { isChanging, change: changeOrder } = useLoadOrder(agent, server, {
+  const {
+    isChanging,
+    inTurn,
+    change: changeOrder,
+  } = useLoadOrder(agent, server, {
     ...{ mods: () => ordered.value, load: list.load, texts: 'ViewPzomboid' },
     idOf: mod => String(mod.mod_id),
   })
@@ -91,15 +95,18 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       notify({ type: 'error', title })
       return false
     }
-    const reply = await askAgent(agent, 'mod_change', {
-      ...{ server, entity_id: String(mod.mod_id), server_mod: false, subitems: chosen },
-      hierarchy: mod.level ?? Math.max(0, ordered.value.indexOf(mod)),
+    // The request names the mod's place as well, which must not be one that it has left meanwhile.
+    return inTurn(mod, async current => {
+      const reply = await askAgent(agent, 'mod_change', {
+        ...{ server, entity_id: String(current.mod_id), server_mod: false, subitems: chosen },
+        hierarchy: current.level ?? ordered.value.indexOf(current),
+      })
+      await list.load()
+      if (reply.status === 'ok') return true
+      const title = t('ViewPzomboid.messages.subitemsUpdateFailed', { error: reasonOf(reply) })
+      notify({ type: 'error', title })
+      return false
     })
-    await list.load()
-    if (reply.status === 'ok') return true
-    const title = t('ViewPzomboid.messages.subitemsUpdateFailed', { error: reasonOf(reply) })
-    notify({ type: 'error', title })
-    return false
   }
 
   const change = (mod: ServerModEntry, wanted: readonly string[]) =>

@@ -1,63 +1,91 @@
 import { computed, shallowRef, watch, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { askThroughLoss } from '@/core/asking/askThroughLoss'
 import { reasonOf } from '@/core/asking/reasonOf'
-import { useBusy } from '@/core/asking/useBusy'
 import { notify } from '@/core/notifications/notificationService'
 import type { Success } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { useI18n } from '@/core/texts/texts'
+import type { OxideAction, useModWork } from '../core/modWork'
 import { readOxide, type OxideStatus } from './oxideStatus'
 
-type OxideAction =
-  | 'plugin_manager_install'
-  | 'plugin_manager_update'
-  | 'plugin_manager_uninstall'
-  | 'plugin_manager_set_autoupdate'
-  | 'plugin_manager_discover'
 type Message = keyof (typeof import('@/languages/en.json'))['ViewUmod']['messages']
 
 const LIMIT_MS = 10 * 60_000
 
-/** The plug-in framework of a server. One thing is done to it at a time. */
+/** The plug-in framework of a server. One thing is done to it at a time, also when the tab was left meanwhile. */
 export function useOxide(
   agent: string,
   server: string,
-  record: Readonly<Ref<ServerRecord>>,
-  refresh: () => Promise<unknown>,
+  {
+    record,
+    work,
+    refresh,
+  }: {
+    record: Readonly<Ref<ServerRecord>>
+    work: ReturnType<typeof useModWork>
+    refresh: () => Promise<unknown>
+  },
 ) {
   const { t } = useI18n()
-  const { busy, run } = useBusy<OxideAction>()
+  const busy = computed(() => [...work.runs.value].find(kind => kind.startsWith('plugin_manager_')))
 
   const status = shallowRef<OxideStatus>()
   watch(record, record => (status.value = readOxide(record) ?? status.value), { immediate: true })
   const canChange = computed(() => ['server.stopped', 'server.created'].includes(record.value.state ?? ''))
 
   /** True when the agent has done it. */
-  const act = <Action extends OxideAction>(
+  async function act<Action extends OxideAction>(
     action: Action,
     parameters: object,
-    done: (reply: Success<Action>) => [Message, Record<string, unknown>?],
+    done: (reply?: Success<Action>) => [Message, Record<string, unknown>?],
     failed: Message,
-  ) =>
-    run(action, async () => {
-      const ask = askAgent as (...question: unknown[]) => ReturnType<typeof askAgent<Action>>
+    isDone?: (status: OxideStatus) => boolean,
+  ) {
+    if (busy.value) return false
+    let isSuccess = false
+    await work.run(action, async () => {
+      const ask = askThroughLoss as (...question: unknown[]) => ReturnType<typeof askThroughLoss<Action>>
       const reply = await ask(agent, action, { server, name: 'oxide', ...parameters }, LIMIT_MS)
       await refresh()
-      if (reply.status === 'error') {
+      // Asked again after a lost connection, the agent refuses what it has done already.
+      isSuccess = reply.status === 'ok' || (reply.wasRepeated && isDone !== undefined && (await is(isDone)))
+      if (reply.status === 'error' && !isSuccess) {
         const title = t(`ViewUmod.messages.${failed}`, { error: reasonOf(reply), ...parameters })
         notify({ type: 'error', title })
-        return false
+        return
       }
-      const [message, values] = done(reply)
+      const [message, values] = done(reply.status === 'ok' ? reply : undefined)
       notify({ type: 'success', title: t(`ViewUmod.messages.${message}`, values) })
-      return true
     })
+    return isSuccess
+  }
+
+  async function is(isDone: (status: OxideStatus) => boolean) {
+    const reply = await askAgent(agent, 'server', { server })
+    const now = reply.status === 'ok' && reply.server ? readOxide(reply.server) : undefined
+    return now !== undefined && isDone(now)
+  }
 
   return {
     ...{ busy, status, canChange },
-    install: () => act('plugin_manager_install', {}, () => ['oxideInstalled'], 'oxideInstallFailed'),
+    install: () =>
+      act(
+        'plugin_manager_install',
+        {},
+        () => ['oxideInstalled'],
+        'oxideInstallFailed',
+        now => now.isInstalled,
+      ),
     update: () => act('plugin_manager_update', {}, () => ['oxideUpdated'], 'oxideUpdateFailed'),
-    uninstall: () => act('plugin_manager_uninstall', {}, () => ['oxideUninstalled'], 'oxideUninstallFailed'),
+    uninstall: () =>
+      act(
+        'plugin_manager_uninstall',
+        {},
+        () => ['oxideUninstalled'],
+        'oxideUninstallFailed',
+        now => !now.isInstalled,
+      ),
     setAutoupdate: (isOn: boolean) =>
       act(
         'plugin_manager_set_autoupdate',
@@ -69,7 +97,7 @@ export function useOxide(
       act(
         'plugin_manager_discover',
         { name },
-        ({ parameters }) => ['discoverSuccess', { name, count: parameters?.discovered_mods ?? 0 }],
+        reply => ['discoverSuccess', { name, count: reply?.parameters?.discovered_mods ?? 0 }],
         'discoverFailed',
       ),
   }

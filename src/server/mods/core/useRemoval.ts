@@ -1,0 +1,37 @@
+import { reactive } from 'vue'
+import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { notify } from '@/core/notifications/notificationService'
+import type { ModId } from '@/core/protocol/mods'
+
+/** Takes mods off a server, as many at a time as the operator is quick. */
+export function useRemoval(
+  agent: string,
+  server: string,
+  {
+    reload,
+    removed,
+    failed,
+  }: {
+    reload: () => Promise<unknown>
+    removed: (mod: ModId) => string
+    failed: (mod: ModId, error: string) => { title: string; text?: string }
+  },
+) {
+  const removing = reactive(new Set<string>())
+
+  /** False when the agent refused it. */
+  async function remove(id: ModId): Promise<boolean> {
+    const key = String(id)
+    if (removing.has(key)) return false
+    removing.add(key)
+    const reply = await askAgent(agent, 'remove_mod', { server, entity_id: id })
+    if (reply.status === 'ok') notify({ type: 'success', title: removed(id) })
+    else notify({ type: 'error', ...failed(id, reasonOf(reply)) })
+    await reload()
+    removing.delete(key)
+    return reply.status === 'ok'
+  }
+
+  return { remove, isRemoving: (id: ModId) => removing.has(String(id)) }
+}
