@@ -32,6 +32,15 @@ test('an operator edits a file, and is asked before edits are lost', async ({ ap
   expect(await app.page.getByRole('button', { name: 'Save' }).count()).toBe(0)
 })
 
+test('a file that comes only at the second try is shown whole', async ({ app, agent }) => {
+  agent.refuse('read_file', 'expired', '', { times: 1 })
+  const server = agent.addServer({ files: { 'motd.txt': 'Welcome' } })
+  await app.openServer(server.id, 'Files')
+  await line(app, 'motd.txt').click()
+  await app.sees('This file cannot be displayed')
+  await app.sees('Welcome')
+})
+
 test('files are made, copied, renamed, moved and deleted, and nothing is replaced unasked', async ({
   app,
   agent,
@@ -115,6 +124,9 @@ test('what is saved in another program comes back', async ({ app, agent }) => {
   await app.sees(`Synced ${name}`)
   expect(server.files.text(name)).toBe('Good evening')
 
+  agent.refuse('file_upload', 'busy', '', { times: 1 })
+  await writeFile(path, 'Good')
+  await app.sees('Sync failed')
   await writeFile(path, 'Good night') // saved in the last moment
   await app.press('Overview')
   await expect.poll(() => server.files.text(name)).toBe('Good night')

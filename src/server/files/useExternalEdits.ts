@@ -20,6 +20,10 @@ interface ExternalEditSession {
   root: string
   /** From the path on this computer, with "/" between the names, to the path on the server. */
   pathMap: Map<string, string>
+  /** Its folder on this computer. */
+  basePath: string
+  /** The last change of each file that the server didn't take, by its path on this computer. */
+  unsynced: Map<string, ExternalEditChange>
 }
 
 /** Server files that are open in programs of the desktop: what is saved there goes back to the server. */
@@ -55,8 +59,8 @@ export function useExternalEdits(agent: string, server: string) {
 
   async function begin(root: string) {
     const id = crypto.randomUUID()
-    await desktopAPI!.prepareExternalEdit(id, null)
-    const session: ExternalEditSession = { root, pathMap: new Map() }
+    const { basePath } = await desktopAPI!.prepareExternalEdit(id, null)
+    const session: ExternalEditSession = { root, basePath, pathMap: new Map(), unsynced: new Map() }
     sessions.set(id, session)
     return { id, session }
   }
@@ -88,6 +92,7 @@ export function useExternalEdits(agent: string, server: string) {
 
     const above = [...sessions].find(([, session]) => isWithin(root, session))
     const { id, session } = above ? { id: above[0], session: above[1] } : await begin(root)
+    if (above) await writeBackRest(id, session)
     const inside = root
       .slice(session.root.length)
       .split(separator)
@@ -98,6 +103,7 @@ export function useExternalEdits(agent: string, server: string) {
       const name = names.shift()
       if (name === undefined) return
       const [filepath, path] = [pathIn(root, name, separator), [...inside, name].join('/')]
+      if (session.unsynced.has(path)) return fetchNext() // what the operator wrote stays
       session.pathMap.set(path, filepath)
       const outcome = await editAgentFile(agent, { server, filepath }, { session: id, path })
       if (outcome.status === 'ok') written++
@@ -107,7 +113,10 @@ export function useExternalEdits(agent: string, server: string) {
     await Promise.all(Array.from({ length: AT_ONCE }, fetchNext))
 
     const opened = await desktopAPI!.openExternalEditSession(id)
-    if (!opened.success) throw new Error(opened.error)
+    if (!opened.success) {
+      if (!above) await end(id)
+      throw new Error(opened.error)
+    }
     notify({
       type: 'success',
       title: above
@@ -120,8 +129,10 @@ export function useExternalEdits(agent: string, server: string) {
   const isWithin = (path: string, { root, pathMap }: ExternalEditSession) =>
     ![...pathMap.values()].includes(root) && (path === root || path.startsWith(root + separator))
 
-  function writeBack({ sessionId, relativePath, sizeBytes }: ExternalEditChange) {
-    const filepath = sessions.get(sessionId)?.pathMap.get(relativePath)
+  function writeBack(change: ExternalEditChange) {
+    const { sessionId, relativePath, sizeBytes } = change
+    const session = sessions.get(sessionId)
+    const filepath = session?.pathMap.get(relativePath)
     // An editor that is about to save empties its file first.
     if (!filepath || !sizeBytes) return undefined
     const write = async () => {
@@ -129,11 +140,14 @@ export function useExternalEdits(agent: string, server: string) {
       const name = baseName(filepath, separator)
       try {
         const file = await desktopAPI!.readEditedFile(sessionId, relativePath)
+        if (!file.size) return hostIpc!.releaseFile(file) // it is just being saved again
         const outcome = await uploadServerFile(agent, { server, filepath }, file)
         hostIpc!.releaseFile(file)
         if (outcome.status === 'error') throw new Error(reasonOf(outcome))
+        session!.unsynced.delete(relativePath)
         notify({ type: 'success', title: `Synced ${name}` })
       } catch (cause) {
+        session!.unsynced.set(relativePath, change)
         notify({ type: 'error', title: 'Sync failed', text: `${name}: ${(cause as Error).message}` })
       }
     }
@@ -142,19 +156,29 @@ export function useExternalEdits(agent: string, server: string) {
     return written
   }
 
+  /** What was saved in the last moment, and what the server didn't take before. */
+  async function writeBackRest(id: string, { unsynced }: ExternalEditSession) {
+    const untold = await desktopAPI!.findUntoldEdits(id)
+    const rest = new Map([...unsynced, ...untold.map(change => [change.relativePath, change] as const)])
+    await Promise.all([...rest.values()].map(writeBack))
+    await Promise.all(writing.values())
+  }
+
   async function end(id: string) {
+    const session = sessions.get(id)!
     try {
-      const untold = await desktopAPI!.findUntoldEdits(id)
-      await Promise.all(untold.map(writeBack))
-      await Promise.all(writing.values())
-      await desktopAPI!.stopExternalEdit(id)
+      await writeBackRest(id, session)
+      if (session.unsynced.size) {
+        // Its folder holds the only copy.
+        const text = `Your copy stays in ${session.basePath} until the manager is closed.`
+        notify({ type: 'warning', title: 'Some edits are not on the server', text })
+      } else await desktopAPI!.stopExternalEdit(id)
     } catch (cause) {
       console.warn('[external-edit] Stop failed:', cause)
     }
     sessions.delete(id)
   }
 
-  /** First writes back what was saved in the last moment. */
   async function endAll() {
     for (const id of sessions.keys()) await end(id)
   }

@@ -29,11 +29,6 @@ export const specialViewers: SpecialViewer[] = [
     toggle: { label: 'Config', title: 'Config Editor' },
   },
   {
-    isFor: ({ path }) => /(^|\/)profiles\/pellmark\.cfg$/i.test(path),
-    screen: defineAsyncComponent(() => import('../addon/PellmarkConfigEditor.vue')),
-    toggle: { label: 'Config', title: 'Config Editor' },
-  },
-  {
     isFor: ({ isDayz, extension }) => isDayz && extension === 'MDMP',
     screen: defineAsyncComponent(() => import('../crashDumps/DayzMdmpViewer.vue')),
     toggle: { label: 'Crash Dump', title: 'Crash dump viewer' },

@@ -38,12 +38,18 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
   const largeBytes = ref<number>()
   let isWantedLarge = false
 
+  /** An answer replaces the text that was there when it was asked for, and none that was typed meanwhile. */
   const reading = useLoad(
-    () => askAgent(agent, 'read_file', { server, filepath }, 60_000),
-    reply => {
+    (_before: string) => askAgent(agent, 'read_file', { server, filepath }, 60_000),
+    (reply, before) => {
       const raw = reply.parameters?.contents
       if (typeof raw !== 'string') return undefined
-      return isKeptRaw(name) ? { raw, text: PLACEHOLDER, isExact: false } : { raw, ...readFileText(raw) }
+      const found = isKeptRaw(name)
+        ? { raw, text: PLACEHOLDER, isExact: false }
+        : { raw, ...readFileText(raw) }
+      if (contents.value === before) contents.value = found.text
+      savedContents.value = found.text
+      return found
     },
   )
   const file = reading.content
@@ -59,13 +65,9 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
     largeBytes.value = isTooLarge ? size : undefined
     if (isTooLarge) return false
 
-    const before = { file: file.value, contents: contents.value }
-    await reading.load()
-    if (!file.value || file.value === before.file) return false
-    const isEdited = contents.value !== before.contents // while the answer was on its way
-    savedContents.value = file.value.text
-    if (!isEdited) contents.value = file.value.text
-    return !isEdited
+    const before = file.value
+    await reading.load(contents.value)
+    return file.value !== before && !isUnsaved.value
   }
 
   async function refresh() {
