@@ -46,7 +46,7 @@ report(
   `${wall.longestMs.toFixed(1)} ms`,
   'below 50 ms',
 )
-report('Memory that it gains in ten seconds', `${(wall.grownBytes / 1024 ** 2).toFixed(1)} MB`, 'below 2 MB')
+report('Memory that it gains in five seconds', `${(wall.grownBytes / 1024 ** 2).toFixed(1)} MB`, 'below 2 MB')
 
 const idleShare = await measureIdle(3, outside)
 report(

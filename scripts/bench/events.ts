@@ -3,7 +3,8 @@ import { startAgent } from '../../simulator/agent/agent'
 import type { OutsideServices } from '../../simulator/outside'
 import { openManager } from './manager'
 
-const SECONDS = 10
+/** A longer trace of a flood would overflow, and lose which thread is whose. */
+const SECONDS = 5
 const TURN_MS = 25
 /** Until every server has pushed, and the page has drawn what is in sight. */
 const SETTLE_MS = 8_000
