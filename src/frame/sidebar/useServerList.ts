@@ -50,11 +50,14 @@ export function useServerList(agent: string) {
     loadOrder()
   }
 
-  /** Says each reason once, not with every attempt. What expired may fare better next time. */
+  /**
+   * Says each reason once, not with every attempt. What expired may fare better next time, and in place of a list that
+   * never came the sidebar itself says so.
+   */
   function report(reply: Failure) {
     const isNews = reply.error !== failure.value?.error
     failure.value = reply
-    if (isNews && reply.error !== 'expired') notifyFailure('errors.reload_failed', reply)
+    if (isNews && reported.value && reply.error !== 'expired') notifyFailure('errors.reload_failed', reply)
   }
 
   /** Brings the stored order up to the servers that there are now. */

@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { getConnection } from '@/core/connections/registry'
 import type { AgentHealth } from '@/core/protocol/host'
@@ -15,6 +15,11 @@ export function useHostHealth(agent: string, ...kinds: HealthMessage[]) {
     if (system) health.value = { agent, system }
   }
   for (const kind of kinds) useAgentMessages(agent, kind, take)
+  // They go with a lost connection and are there again after the next sign-in.
+  watch(
+    () => getConnection(agent)?.isAuthenticated,
+    () => (health.value = getConnection(agent)?.systemHealth),
+  )
 
   // Agents push only now and then. Until they do, their answer is the freshest that there is.
   if (kinds.includes('agent_health')) {
