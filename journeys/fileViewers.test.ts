@@ -61,6 +61,37 @@ test('an operator changes what a mission spawns, and sees it in the raw file', a
   )
 })
 
+test('what the forms of events and spawns do not show survives a change', async ({ app, agent }) => {
+  const cargo = ['one', 'two', 'three'].map(preset => `<cargo preset="${preset}"/>`).join('')
+  const server = agent.addServer({
+    title: 'dayz_pc',
+    files: {
+      [`${DB}/cfgspawnabletypes.xml`]: `<spawnabletypes><type name="Barrel"><hoarder/>${cargo}</type></spawnabletypes>`,
+      [`${DB}/events.xml`]:
+        '<events><event name="Bear"><limit>wild</limit><children><c/></children></event></events>',
+    },
+  })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, `${DB}/cfgspawnabletypes.xml`)
+  await app.press('Details of Barrel')
+  await app.within('Cargo 2').press('Remove group')
+  await app.press('Save')
+  await app.sees('File updated')
+  expect(server.files.text(`${DB}/cfgspawnabletypes.xml`)).toContain(
+    '<hoarder/>\n\t\t<cargo preset="one" chance="1.0"/>\n\t\t<cargo preset="three" chance="1.0"/>\n',
+  )
+
+  await openFile(app, 'events.xml')
+  await app.press('Details of Bear')
+  await app.choose(/^Position/, 'player')
+  await app.press('Save')
+  await expect
+    .poll(() => server.files.text(`${DB}/events.xml`))
+    .toContain(
+      '<limit>wild</limit>\n\t\t<children>\n\t\t\t<c/>\n\t\t</children>\n\t\t<position>player</position>',
+    )
+})
+
 test('a broken economy file says why, and is mended as text', async ({ app, agent }) => {
   const server = agent.addServer({
     title: 'dayz_pc',

@@ -19,7 +19,7 @@ export function useEconomyFile<Item extends { name: string }>(
   let ownText: string | undefined
 
   function read(text: string) {
-    if (text === ownText) return
+    if (text === ownText && !parseError.value) return
     try {
       file = new EconomyFile(kind, text)
       entries.value = file.entries
