@@ -118,10 +118,18 @@ test('Steam asks for the code that it has mailed', async ({ app, agent }) => {
   await app.fill(/^Password/, 'simulated-steam')
   await app.press('Sign in')
   await app.sees('Enter the code sent to your email.')
+  await app.fill('Email code', 'OLD1')
+  agent.refuse('steam_authorize', 'code-expired', 'The code is too old', { times: 1 })
+  await app.press('Sign in')
+  await app.sees('[code-expired] The code is too old')
+  await app.fill(/^Password/, 'simulated-steam')
+  await app.press('Sign in')
   await app.fill('Email code', 'F7K2')
   await app.press('Sign in')
   await app.sees('velmora (DE)')
   expect(agent.requestsFor('steam_authorize')).toEqual([
+    { username: 'velmora', password: 'simulated-steam' },
+    { username: 'velmora', auth_code: 'OLD1' },
     { username: 'velmora', password: 'simulated-steam' },
     { username: 'velmora', auth_code: 'F7K2' },
   ])

@@ -33,6 +33,9 @@ export function useSteamAccount(agent: string) {
     const found = interpretSteamReply(reply)
     if (!found) {
       failure.value = steamReason(reply)
+      // Steam's question is gone with it, so the operator begins anew. An agent that is away has refused nothing.
+      const isAway = reply.status === 'error' && reply.error === 'unsent'
+      if (challenge.value && !isAway) outcome.value = undefined
       return false
     }
     outcome.value = found
@@ -85,6 +88,7 @@ export function useSteamAccount(agent: string) {
         return notify({ type: 'error', title: failure.value })
       }
       form.value = emptyForm()
+      outcome.value = undefined // even if the agent can't say what holds now
       await readStatus()
     })
 

@@ -69,18 +69,18 @@ export function buildOperationParams(operation: TaskOperation | undefined, enter
 export function readTask(record: ScheduledTask, operations: readonly TaskOperation[] = []): TaskDraft {
   const parameters = readJson(record.parameters)
   const operation = record.operation ?? ''
-  const taskType = record.task_type ?? (operation ? 'task.operation' : 'task.script')
+  const taskType = record.task_type || (operation ? 'task.operation' : 'task.script')
   return {
     enabled: Boolean(record.enabled),
     taskType,
-    serverId: String(record.server ?? record.server_id ?? ''),
+    serverId: String(record.server || record.server_id || ''),
     operation,
     operationParams: {
       ...defaultOperationParams(findTaskOperation(operations, operation)),
       ...(isPlainObject(parameters) && parameters),
     },
     executor: record.executor ?? '',
-    file: record.file ?? record.script_file ?? '',
+    file: record.file || record.script_file || '',
     parameters: Array.isArray(parameters) ? parameters.map(String) : [],
     schedule: record.schedule ?? '',
     isRecurring: isRecurringType(record.schedule_type),

@@ -7,8 +7,8 @@ export interface FirewallRule {
   action?: 'allow' | 'block' | 'bypass'
   protocol?: 'tcp' | 'udp' | 'icmpv4' | 'icmpv6' | 'any'
   /** Texts such as "any" and "27015". */
-  local_port?: string
-  remote_port?: string
+  local_port?: string | number
+  remote_port?: string | number
   local_addr?: string
   remote_addr?: string
   program?: string

@@ -1,4 +1,5 @@
 import type { NoParameters } from './envelope'
+import type { ServerId } from './servers'
 
 export interface UserRecord {
   username: string
@@ -9,7 +10,7 @@ export interface RoleRecord {
   name: string
   permissions?: string[]
   /** The servers for which the role counts; none means all. */
-  servers?: string[]
+  servers?: ServerId[]
 }
 
 /** What a user did. */
@@ -47,7 +48,7 @@ export interface UserActions {
   list_roles: { send: NoParameters; reply: { parameters?: { roles?: RoleRecord[] } } }
   create_role: { send: { rolename: string; permissions: string[]; quillet_binding: null }; reply: unknown }
   /** Replaces both lists. */
-  role_update: { send: { role: string; permissions: string[]; servers: string[] }; reply: unknown }
+  role_update: { send: { role: string; permissions: string[]; servers: ServerId[] }; reply: unknown }
   delete_role: { send: { rolename: string }; reply: unknown }
 
   /** `since` is in seconds since 1970. Without a user, the events of all. */
