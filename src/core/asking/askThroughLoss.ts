@@ -3,19 +3,36 @@ import type { AgentAction, Answer, Sent } from '../protocol/envelope'
 import { askAgent } from './askAgent'
 import { until } from './until'
 
+type Request<Action extends AgentAction> = [
+  agent: string,
+  action: Action,
+  parameters: Sent<Action>,
+  timeoutMs?: number,
+  /** How long the agent may be away; for ever, if that isn't said. */
+  absenceMs?: number,
+]
+
 /**
  * `askAgent` for work that must go on when the connection is lost: it waits until the agent is signed in again and asks
  * once more. `wasRepeated` then says that the agent may have done it already.
  */
 export async function askThroughLoss<Action extends AgentAction>(
-  agent: string,
-  action: Action,
-  parameters: Sent<Action>,
-  timeoutMs?: number,
+  ...request: Request<Action>
 ): Promise<Answer<Action> & { wasRepeated: boolean }> {
-  const isSignedIn = () => getConnection(agent)?.isAuthenticated
   for (let wasRepeated = false; ; wasRepeated = true) {
-    await until(() => isSignedIn() || !getConnection(agent))
+    const reply = await askOnce(...request)
+    if (reply !== 'lost') return { ...reply, wasRepeated }
+  }
+}
+
+/** The same for what must not be asked twice: "lost" when the answer went down with the connection. */
+export async function askOnce<Action extends AgentAction>(
+  ...[agent, action, parameters, timeoutMs, absenceMs]: Request<Action>
+): Promise<Answer<Action> | 'lost'> {
+  const isSignedIn = () => getConnection(agent)?.isConnected && getConnection(agent)?.isAuthenticated
+  for (;;) {
+    const isBack = await until(() => isSignedIn() || !getConnection(agent), undefined, absenceMs)
+    if (!isBack) return { status: 'error', error: 'unsent', details: '' }
     const socket = getConnection(agent)?.websocket
     const isLost = () => !isSignedIn() || getConnection(agent)?.websocket !== socket
     const left = new AbortController()
@@ -27,7 +44,8 @@ export async function askThroughLoss<Action extends AgentAction>(
     const hasAnswer = reply && (reply.status === 'ok' || !isLost() || !isOwnError(reply.error))
     left.abort()
     // An agent that was removed never comes back.
-    if (reply && (hasAnswer || !getConnection(agent))) return { ...reply, wasRepeated }
+    if (reply && (hasAnswer || !getConnection(agent))) return reply
+    if (reply?.status !== 'error' || reply.error !== 'unsent') return 'lost'
   }
 }
 

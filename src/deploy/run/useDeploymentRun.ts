@@ -102,8 +102,9 @@ function newRun(agent: string, router: Router) {
   /** A server without its template is no use; only one that this run has made is removed. */
   async function tellTemplateFailure({ id }: Order, { isCreated }: Result, failure: Failure) {
     const removal = isCreated ? await askThroughLoss(agent, 'server_remove', { server: id }) : undefined
-    const removed =
-      removal && translate(`ServerDeploy.run.${removal.status === 'ok' ? 'removed' : 'notRemoved'}`)
+    // Asked again after a lost connection, the agent doesn't know what it has removed.
+    const isGone = removal?.status === 'ok' || (removal?.wasRepeated && removal.error === 'unknown-server')
+    const removed = removal && translate(`ServerDeploy.run.${isGone ? 'removed' : 'notRemoved'}`)
     const text = translate('ServerDeploy.run.templateDesktopFailedText', { id })
     showOnDesktop('templateDesktopFailedTitle', [text, removed].filter(Boolean).join(' '), 'critical')
     notify({

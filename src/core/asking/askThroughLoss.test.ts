@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { dropConnection, newConnection, storeConnection } from '@/core/connections/registry'
+import { dropConnection, newConnection, storeConnection } from '../connections/registry'
 import { askOnce, askThroughLoss } from './askThroughLoss'
 
 const asked = vi.hoisted(() => [] as ((reply: object) => void)[])
-vi.mock('@/core/asking/askAgent', () => ({
+vi.mock('./askAgent', () => ({
   askAgent: () => new Promise(resolve => asked.push(resolve)),
 }))
 
@@ -31,7 +31,7 @@ it('asks again once a lost connection is back', async () => {
   connect(true)
   await vi.advanceTimersByTimeAsync(1_000)
   asked[1]!({ status: 'ok', titles: [] })
-  expect(await answer).toEqual({ status: 'ok', titles: [] })
+  expect(await answer).toEqual({ status: 'ok', titles: [], wasRepeated: true })
 })
 
 it('never repeats by itself what may be asked only once', async () => {
@@ -44,7 +44,7 @@ it('never repeats by itself what may be asked only once', async () => {
 
 it('gives up on an agent that stays away', async () => {
   connect(false)
-  const answer = askThroughLoss('fra', 'titles_status', {})
-  await vi.advanceTimersByTimeAsync(6 * 60_000)
+  const answer = askThroughLoss('fra', 'titles_status', {}, undefined, 60_000)
+  await vi.advanceTimersByTimeAsync(60_000)
   expect(await answer).toMatchObject({ status: 'error', error: 'unsent' })
 })
