@@ -115,6 +115,19 @@ test('a message that Discord would refuse is neither sent nor saved', async ({ a
   expect(agent.webhooks[0]!.url).toBe(`${url}?with_components=true`)
 })
 
+test('without the events that hooks listen to, the list says so instead of offering none', async ({
+  app,
+  agent,
+}) => {
+  agent.webhooks.push({ id: 4, url: 'https://hooks.example/a', event: 'server.started' })
+  agent.refuse('get_webhook_events', 'database-busy', '', { times: 1 })
+  await app.openAgent('webhooks')
+  await app.sees('[database-busy]')
+  await app.press('Try again')
+  await app.press('server.started')
+  await app.sees('Available Placeholders')
+})
+
 test('deliveries come in pages, and those of a refused hook are said to be missing', async ({
   app,
   agent,
