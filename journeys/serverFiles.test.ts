@@ -120,8 +120,11 @@ test('what is saved in another program comes back', async ({ app, agent }) => {
     (await readdir(edited, { recursive: true })).find(path => path.endsWith(name))!,
   )
   expect(await readFile(path, 'utf8')).toBe('Welcome')
+  await line(app, name).click()
+  await app.sees('Welcome')
   await writeFile(path, 'Good evening')
   await app.sees(`Synced ${name}`)
+  await app.sees('Good evening')
   expect(server.files.text(name)).toBe('Good evening')
 
   agent.refuse('file_upload', 'busy', '', { times: 1 })

@@ -10,7 +10,7 @@ import { editAgentFile } from '@/core/transfers/downloads'
 import { uploadServerFile } from '@/core/transfers/uploads'
 import { canEditExternally } from '@/viewers'
 import { listFolder } from './fileQuestions'
-import type { FileTreeNode } from './fileTree'
+import { movedPath, type FileTreeNode } from './fileTree'
 
 /** So many files of a folder are fetched at the same time. */
 const AT_ONCE = 4
@@ -26,8 +26,11 @@ interface ExternalEditSession {
   unsynced: Map<string, ExternalEditChange>
 }
 
-/** Server files that are open in programs of the desktop: what is saved there goes back to the server. */
-export function useExternalEdits(agent: string, server: string) {
+/**
+ * Server files that are open in programs of the desktop: what is saved there goes back to the server, and `hasWritten`
+ * hears of it.
+ */
+export function useExternalEdits(agent: string, server: string, hasWritten: () => unknown) {
   const featureFlags = useFeatureFlagsStore()
   const settings = useSettingsStore()
   const separator = separatorOf(agent)
@@ -146,6 +149,7 @@ export function useExternalEdits(agent: string, server: string) {
         if (outcome.status === 'error') throw new Error(reasonOf(outcome))
         session!.unsynced.delete(relativePath)
         notify({ type: 'success', title: `Synced ${name}` })
+        void hasWritten()
       } catch (cause) {
         session!.unsynced.set(relativePath, change)
         notify({ type: 'error', title: 'Sync failed', text: `${name}: ${(cause as Error).message}` })
@@ -154,6 +158,15 @@ export function useExternalEdits(agent: string, server: string) {
     const written = holdWindow(write())
     writing.set(filepath, written)
     return written
+  }
+
+  /** Lets edits reach what has been renamed or moved. */
+  function follow(from: string, to: string) {
+    for (const session of sessions.values()) {
+      session.root = movedPath(session.root, from, to, separator)
+      for (const [path, filepath] of session.pathMap)
+        session.pathMap.set(path, movedPath(filepath, from, to, separator))
+    }
   }
 
   /** What was saved in the last moment, and what the server didn't take before. */
@@ -188,5 +201,5 @@ export function useExternalEdits(agent: string, server: string) {
     void holdWindow(endAll()).finally(stopListening)
   })
 
-  return { isOffered, sessions, mounting, open, endAll }
+  return { isOffered, sessions, mounting, open, follow, endAll }
 }

@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
-import { mayLeave } from '@/core/editing/leaveGuard'
+import { holdWindow, mayLeave } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import { baseName, folderOf, pathIn, separatorOf } from '@/core/servers/serverFiles'
@@ -22,6 +22,10 @@ interface Screen {
   server: string
   tree: Ref<FileTree | undefined>
   refresh: () => Promise<unknown>
+  /** Reads the file that is shown again. */
+  reread: () => unknown
+  /** Hears of what has got another path. */
+  follow: (from: string, to: string) => void
   /** The path of the file that is shown. */
   selected: Ref<string | undefined>
   input: Readonly<Ref<InstanceType<typeof InputDialog> | null>>
@@ -29,7 +33,8 @@ interface Screen {
 }
 
 /** What an operator does with the files of a server. The tree changes once the agent has done it. */
-export function useFileOperations({ agent, server, tree, refresh, selected, input, confirm }: Screen) {
+export function useFileOperations(screen: Screen) {
+  const { agent, server, tree, refresh, selected, input, confirm } = screen
   const separator = separatorOf(agent)
   const tellFailure = (title: string, failure: Failure) =>
     notify({ type: 'error', title, text: reasonOf(failure) })
@@ -74,6 +79,7 @@ export function useFileOperations({ agent, server, tree, refresh, selected, inpu
   function show(folder: string, node: Omit<FileTreeNode, 'path'>) {
     const path = pathIn(folder, node.name, separator)
     tree.value = withNode(tree.value ?? [], folder, separator, { ...node, path })
+    if (path === selected.value) void screen.reread()
   }
 
   async function createFile(folder: string) {
@@ -133,6 +139,7 @@ export function useFileOperations({ agent, server, tree, refresh, selected, inpu
     notify({ type: 'success', title: done })
     tree.value = withMovedNode(tree.value ?? [], path, { folder, name }, separator)
     selected.value = selected.value && movedPath(selected.value, path, to, separator)
+    screen.follow(path, to)
   }
 
   async function rename(node: FileTreeNode, name: string) {
@@ -165,9 +172,11 @@ export function useFileOperations({ agent, server, tree, refresh, selected, inpu
       return
     }
     const filepath = pathIn(folder, copyName, separator)
-    const outcome = await uploadServerFile(agent, { server, filepath }, source.content, {
-      onProgress: progress => input.value?.updateLoading('Copying...', percentOf(progress)),
-    })
+    const onProgress = (progress: Parameters<typeof percentOf>[0]) =>
+      input.value?.updateLoading('Copying...', percentOf(progress))
+    const outcome = await holdWindow(
+      uploadServerFile(agent, { server, filepath }, source.content, { onProgress }),
+    )
     source.release()
     input.value?.close()
     if (outcome.status === 'error') return tellFailure('Failed to upload copied file', outcome)
