@@ -83,7 +83,7 @@ test('what the forms of events and spawns do not show survives a change', async 
 
   await openFile(app, 'events.xml')
   await app.press('Details of Bear')
-  await app.choose(/^Position/, 'player')
+  await app.choose(/Position/, 'player')
   await app.press('Save')
   await expect
     .poll(() => server.files.text(`${DB}/events.xml`))
