@@ -13,7 +13,7 @@ interface ModWork {
   /** Picked from the catalogue. */
   staged: Staged[]
   runs: Set<ModRunKind>
-  /** The maker's add-on was installed and waits for its configuration. */
+  /** Something was installed that the operator has to finish by hand. */
   hasNotice: boolean
 }
 

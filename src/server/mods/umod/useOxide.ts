@@ -68,12 +68,15 @@ export function useOxide(
   }
 
   return {
-    ...{ busy, status, canChange },
+    ...{ busy, status, canChange, hasNotice: work.hasNotice },
     install: () =>
       act(
         'plugin_manager_install',
         {},
-        () => ['oxideInstalled'],
+        () => {
+          work.hasNotice.value = true
+          return ['oxideInstalled']
+        },
         'oxideInstallFailed',
         now => now.isInstalled,
       ),
