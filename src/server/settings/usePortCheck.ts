@@ -17,6 +17,7 @@ export function usePortCheck(
   const portErrors = reactive<Record<string, TextKey>>({})
   const ignorePortWarnings = ref(false)
   const unchecked = new Set<string>()
+  const checks = new Set<Promise<void>>()
   let timer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(timer))
 
@@ -26,11 +27,16 @@ export function usePortCheck(
     ignorePortWarnings.value = false
     unchecked.add(name)
     clearTimeout(timer)
-    timer = setTimeout(() => void validatePortList(name), REST_MS)
+    timer = setTimeout(() => validatePortList(name), REST_MS)
   }
 
-  async function validatePortList(name: string) {
+  function validatePortList(name: string) {
     unchecked.delete(name)
+    const check = judge(name).finally(() => checks.delete(check))
+    checks.add(check)
+  }
+
+  async function judge(name: string) {
     const now = ports()
     const fault = findPortFault(name, now, linked()) ?? (await findTaken(name, now))
     if (unchecked.has(name)) return // typed on meanwhile
@@ -55,10 +61,11 @@ export function usePortCheck(
     ignorePortWarnings,
     hasPortErrors: computed(() => Object.keys(portErrors).length > 0),
     onPortChanged,
-    /** Before a save. */
+    /** Before a save: also waits for what the agent is still asked about. */
     async checkRest() {
       clearTimeout(timer)
-      await Promise.all([...unchecked].map(validatePortList))
+      unchecked.forEach(validatePortList)
+      await Promise.all(checks)
     },
   }
 }
