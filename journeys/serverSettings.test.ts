@@ -7,7 +7,7 @@ const save = ({ page }: App) => page.getByRole('button', { name: 'Save - Unsaved
 
 test('a port is checked while it is typed, and again when it is saved at once', async ({ app, agent }) => {
   const dayz = agent.addServer({ record: { process: { ports: { game: 2302, query: 2303 } } } })
-  agent.addServer({ record: { process: { ports: { game: 2402 } } } })
+  agent.addServer({ record: { process: { ports: { game: 2402, query: 2403 } } } })
   await app.openServer(dayz.id, 'Settings')
   await app.fill('Query Port', '2402')
   await app.sees('Port is already occupied by another server')
@@ -23,6 +23,15 @@ test('a port is checked while it is typed, and again when it is saved at once', 
   await app.sees('Configuration updated')
   expect(dayz.record.process?.ports).toEqual({ game: 2302, query: 2402 })
   await app.press('Save') // nothing is unsaved any more
+  await expect.poll(() => agent.requestsFor('server_update').length).toBe(2)
+
+  agent.delay('servers', 1_500)
+  const asked = agent.requestsFor('servers').length
+  await app.fill('Game Port', '2403')
+  await agent.received('servers', asked + 1)
+  await save(app) // while the agent is still asked about the port
+  await app.sees('Port is already occupied by another server')
+  expect(agent.requestsFor('server_update').length).toBe(2)
 })
 
 test('a save changes only what was edited here, and waits where the server runs', async ({ app, agent }) => {
