@@ -69,3 +69,15 @@ it('occupied ports can be overridden until the next change, ports that are none 
   form.ignorePortWarnings()
   expect([form.portCheck.value.fault, form.isComplete.value]).toEqual(['invalid', false])
 })
+
+it('asking about the same id again leaves the ports that were typed', async () => {
+  await enter('chernarus')
+  await answer(0, none)
+  form.changePort('rcon', 2399)
+  void form.checkId()
+  await answer(1, none)
+  expect([form.ports.value.rcon, form.isComplete.value]).toEqual([2399, true])
+  await enter('livonia')
+  await answer(2, none)
+  expect(form.ports.value.rcon).toBe(2305)
+})

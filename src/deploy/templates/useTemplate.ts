@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
+import { useLoad } from '@/core/asking/useLoad'
 import type { Failure } from '@/core/protocol/envelope'
 import { readDravelConfig } from './dravelConfig'
 import type { Template } from './applyTemplate'
@@ -16,8 +17,17 @@ export function useTemplate(agent: string, title: () => string | null) {
   const isConfirmed = ref(false)
   /** The template is none, or the agent could not be asked about it. */
   const fault = shallowRef<Failure | 'format'>()
-  const servers = shallowRef<string[]>()
-  const serversFailure = shallowRef<Failure>()
+  const {
+    content,
+    failure: serversFailure,
+    load: loadServers,
+  } = useLoad(
+    () => askAgent(agent, 'servers'),
+    reply => reply.servers ?? [],
+  )
+  const servers = computed(() =>
+    content.value?.filter(server => server.title === title()).map(({ id }) => String(id)),
+  )
   const { busy, run } = useBusy()
   const ask = useLatest()
 
@@ -32,19 +42,6 @@ export function useTemplate(agent: string, title: () => string | null) {
     isOpen.value = true
     type.value = 'existing'
     void loadServers()
-  }
-
-  async function loadServers() {
-    const isLatest = ask()
-    const wanted = title()
-    servers.value = serversFailure.value = undefined
-    const reply = await askAgent(agent, 'servers')
-    if (!isLatest()) return
-    if (reply.status !== 'ok') serversFailure.value = reply
-    else
-      servers.value = (reply.servers ?? [])
-        .filter(({ title }) => title === wanted)
-        .map(({ id }) => String(id))
   }
 
   function close() {
