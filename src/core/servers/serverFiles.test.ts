@@ -5,6 +5,10 @@ const inside = { 'a.log': true, old: { 'b.log': true } }
 
 it.each([
   ['full paths', { 'profiles\\a.log': true, 'profiles\\old': { 'profiles\\old\\b.log': true } }],
+  [
+    'paths in the spelling of the disk',
+    { Profiles: { 'Profiles\\a.log': true, 'Profiles\\old': inside.old } },
+  ],
   ['bare names', inside],
   ['one key for the root', { profiles: inside }],
 ])('reads a folder that is listed by %s', (_, filetree) => {

@@ -56,7 +56,7 @@ export function readListing(
     first &&
     !others.length &&
     folder.length > 0 &&
-    isSamePath(namesOf(first[0], separator), folder) &&
+    isSamePath(namesOf(first[0], separator), folder, separator) &&
     isFolder(first[1])
   return readFolder(isWrapped ? first[1] : listing, folder, separator)
 }
@@ -64,8 +64,9 @@ export function readListing(
 function readFolder(listing: unknown, folder: string[], separator: Separator): ListedEntry[] {
   return membersOf(listing).map(([key, value]) => {
     const names = namesOf(key, separator)
-    const isFullPath = names.length > folder.length && isSamePath(names.slice(0, folder.length), folder)
-    const path = isFullPath ? names : [...folder, ...names]
+    const isFullPath =
+      names.length > folder.length && isSamePath(names.slice(0, folder.length), folder, separator)
+    const path = [...folder, ...(isFullPath ? names.slice(folder.length) : names)]
     const facts = factsOf(value)
     return {
       name: path.at(-1) ?? '',
@@ -97,5 +98,9 @@ const factsOf = (value: unknown): FileFacts | undefined =>
 
 const isFolder = (value: unknown) => isObject(value) && !factsOf(value)
 
-const isSamePath = (one: string[], other: string[]) =>
-  one.length === other.length && one.every((name, place) => name === other[place])
+/** Windows takes names that differ in case for one. */
+export const isSameName = (one: string, other: string, separator: Separator) =>
+  separator === '/' ? one === other : one.toLowerCase() === other.toLowerCase()
+
+const isSamePath = (one: string[], other: string[], separator: Separator) =>
+  one.length === other.length && one.every((name, place) => isSameName(name, other[place]!, separator))

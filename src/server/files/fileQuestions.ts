@@ -9,10 +9,6 @@ export async function listFolder(agent: string, server: string, root: string) {
   return { status: 'ok' as const, entries }
 }
 
-/** Windows takes names that differ in case for one. */
-export const isSameName = (agent: string, one: string, other: string) =>
-  separatorOf(agent) === '/' ? one === other : one.toLowerCase() === other.toLowerCase()
-
 /**
  * Makes a folder. Agents have no action for that, but they make the folder of a file that is missing one, and the
  * folder stays when the file goes.

@@ -1,12 +1,12 @@
 import { reactive } from 'vue'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
-import { baseName, folderOf, separatorOf } from '@/core/servers/serverFiles'
+import { baseName, folderOf, isSameName, separatorOf } from '@/core/servers/serverFiles'
 import { percentOf } from '@/core/transfers/transfer'
 import { uploadServerFile } from '@/core/transfers/uploads'
 import type { DroppedItem } from './droppedFiles'
 import type { Transfer } from './TransferList.vue'
-import { isSameName, listFolder, makeFolder } from './fileQuestions'
+import { listFolder, makeFolder } from './fileQuestions'
 import { describeUpload, foldersFor, planUpload } from './uploadPlan'
 
 /** After so many failures in a row the rest isn't tried. */
@@ -94,7 +94,7 @@ async function makeFolders(agent: string, server: string, folders: string[]): Pr
       names = found.entries.filter(({ isFolder }) => isFolder).map(({ name }) => name)
       listed.set(parent, names)
     }
-    return names.some(name => isSameName(agent, name, baseName(path, separator)))
+    return names.some(name => isSameName(name, baseName(path, separator), separator))
   }
 
   for (const path of folders) {

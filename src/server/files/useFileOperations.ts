@@ -4,7 +4,7 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import { holdWindow, mayLeave } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
-import { baseName, folderOf, pathIn, separatorOf } from '@/core/servers/serverFiles'
+import { baseName, folderOf, isSameName, pathIn, separatorOf } from '@/core/servers/serverFiles'
 import { fetchAgentFile } from '@/core/transfers/downloads'
 import { percentOf } from '@/core/transfers/transfer'
 import { uploadServerFile } from '@/core/transfers/uploads'
@@ -12,7 +12,7 @@ import { toBase64 } from '@/core/values/base64'
 import type ConfirmDialog from '@/frame/widgets/ConfirmDialog.vue'
 import type InputDialog from '@/frame/widgets/InputDialog.vue'
 import { copyNameOf, findNameFault, isPossibleName } from './fileNames'
-import { isSameName, listFolder, makeFolder } from './fileQuestions'
+import { listFolder, makeFolder } from './fileQuestions'
 import { movedPath, withMovedNode, withNode, withoutNode, type FileTree, type FileTreeNode } from './fileTree'
 
 const ARCHIVE_MS = 5 * 60_000
@@ -66,7 +66,7 @@ export function useFileOperations(screen: Screen) {
       tellFailure('Failed to load folder', found)
       return found
     }
-    return found.entries.find(entry => entry.path !== itself && isSameName(agent, entry.name, name))
+    return found.entries.find(entry => entry.path !== itself && isSameName(entry.name, name, separator))
   }
 
   /** Nothing is replaced unasked. */
