@@ -108,7 +108,11 @@ test('missing bindings are restored, and one that is refused is named', async ({
 })
 
 test('a mod list goes from one server to another, whatever happens to its tab', async ({ app, agent }) => {
-  const source = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma' }, 'source')
+  const source = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma', 14: 'Delta' }, 'source')
+  for (const [level, id] of [21, 22].entries()) {
+    agent.mods.add(id)
+    source.record.mods!.push({ mod_id: id, folder: `@Server${id}`, level, server_mod: true })
+  }
   const target = addDayz(agent, { 31: 'Old' }, 'target')
   await app.openServer(source.id, 'Mods')
   await app.press('Share Modlist')
@@ -133,9 +137,9 @@ test('a mod list goes from one server to another, whatever happens to its tab', 
   await app.openServer(target.id, 'Mods')
   await app.sees('Importing modlist... Please do not close this window.')
   install.release()
-  await app.sees('2 added, 1 failed (0 skipped)')
+  await app.sees('5 added, 1 failed (0 skipped)')
   await app.sees('@Alpha (11)')
-  expect(orderOf(target)).toEqual([12, 13])
+  expect(orderOf(target)).toEqual([12, 13, 14, 21, 22])
   await app.sees('@Beta')
 })
 

@@ -3,8 +3,10 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { translate } from '@/core/texts/texts'
-import { fetchFailure, fetchMod, installMod, removeFromServer } from './installMod'
-import type { SharedMod } from './shareCodes'
+import { fetchFailure, fetchMod, installMod, removeFromServer } from '../core/installMod'
+import type { SharedMod } from '../core/shareCodes'
+import { keyOf } from '../core/useLoadOrder'
+import { dropOn, groupOf } from './loadOrder'
 
 /**
  * Puts a shared list on a server, in place of the mods in `former`, one after the other. It tells of each mod that didn't
@@ -55,6 +57,8 @@ export async function importMods(
       fail(translate('ViewDayZ.messages.failedToUpdateMod', { modId }), reasonOf(reply))
   }
 
+  await putInOrder(agent, server, mods)
+
   const failed = missing.length
   const ok = mods.length - failed
   if (!failed)
@@ -67,4 +71,36 @@ export async function importMods(
       duration: 0,
     })
   return !failed
+}
+
+/**
+ * Agents count the places of server mods in more than one way, so only their list tells whether the order came over. A
+ * mod that stands wrong is moved as a drag would move it.
+ */
+async function putInOrder(agent: string, server: string, shared: readonly SharedMod[]) {
+  const order = shared
+    .filter(({ level }) => level !== undefined)
+    .toSorted((one, other) => one.level! - other.level!)
+    .map(({ mod_id: id }) => String(id))
+  const rankOf = ({ mod_id: id }: ServerModEntry) => order.indexOf(String(id))
+  const read = async () => {
+    const reply = await askThroughLoss(agent, 'server', { server })
+    return (reply.status === 'ok' && reply.server?.mods) || []
+  }
+
+  let mods = order.length ? await read() : []
+  for (const isServerMod of [false, true]) {
+    const imported = () => groupOf(mods, isServerMod).filter(mod => rankOf(mod) >= 0)
+    const wanted = imported().toSorted((one, other) => rankOf(one) - rankOf(other))
+    for (const [place, mod] of wanted.entries()) {
+      const target = imported()[place]
+      if (!target || keyOf(target) === keyOf(mod)) continue
+      const { isIn, ...change } = dropOn(mods, mod, target)
+      await askThroughLoss(agent, 'mod_change', { server, entity_id: mod.mod_id, ...change })
+      mods = await read()
+      if (isIn(mods)) continue
+      const title = translate('ViewDayZ.messages.failedToUpdateMod', { modId: mod.mod_id })
+      return notify({ type: 'error', title })
+    }
+  }
 }
