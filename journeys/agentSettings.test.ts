@@ -57,6 +57,20 @@ test('an operator plans a weekly task step by step, changes it and reads its run
   await app.sees('keep=14')
 })
 
+test('a script gets the argument that was typed last, too', async ({ app, agent }) => {
+  await app.openAgent('settings')
+  await app.press('Create task')
+  const drawer = app.within('Create task')
+  await drawer.press(/^Advanced/)
+  await drawer.press('Next')
+  await drawer.fill(/^Script file/, 'clean.sh')
+  await drawer.press('Recurring (cron)')
+  await drawer.fill('Argument value', '--all')
+  await drawer.press('Create task')
+  await app.sees('Task created')
+  expect(agent.tasks[0]).toMatchObject({ file: 'clean.sh', parameters: ['--all'], schedule: '0 0 4 * * *' })
+})
+
 test('an operator gives a backup target a new secret, and only that is sent', async ({ app, agent }) => {
   agent.backupTargets.push({
     ...{ id: 's3-1', type: 's3', mode: 'path', endpoint: 'https://s3.example/', bucket: 'game-backups' },
