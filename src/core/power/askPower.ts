@@ -28,6 +28,7 @@ export async function askPower(
       if (reply.status !== 'ok' || isStopping(reply.server)) return
       const isUp = ['server.start', 'server.running'].includes(reply.server?.state ?? '')
       const hasWorked = isUp === (action !== 'server_stop')
+      if (!hasWorked && reply.server?.internal_state?.busy) return // it may still be at it
       settle(hasWorked ? { status: 'ok' } : { status: 'error', error: 'expired', details: '' })
     }, LOOK_MS)
   })

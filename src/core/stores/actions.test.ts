@@ -111,6 +111,27 @@ it.each([
   expect(actions.actions).toEqual([])
 })
 
+it('goes on with a restart when the agent refuses to kill the server meanwhile', async () => {
+  connect('1.1.55')
+  const actions = useActionsStore()
+  void actions.runServerRestart(server)
+  await actions.runServerKill(['a', 7], async () => refused)
+  await answer('server_stop', ok)
+  await answer('server_start', ok)
+  expect(toasts()).toEqual(['Server stopped', 'Server start progressing'])
+})
+
+it('takes a server that was killed during its restart for killed, not for crashed', async () => {
+  connect('1.1.56')
+  getConnection('a')!.isAuthenticated = true
+  const actions = useActionsStore()
+  const outcome = actions.runServerRestart(server)
+  await answer('server_restart', ok)
+  actions.noteRestartKilled('a', 7)
+  await answer('server', { ...ok, server: { state: 'server.exited' } })
+  expect(await outcome).toEqual({ status: 'killed' })
+})
+
 it.each([
   ['refuses it first', ['server_stop', 'server_stop_cancel'], refused],
   ['answers it last', ['server_stop_cancel', 'server_stop'], refused],

@@ -144,11 +144,13 @@ export const useActionsStore = defineStore('actions', () => {
     )
 
   async function start(id: number, operation: ServerOperation, live: LiveServer): Promise<PowerOutcome> {
-    // The record can tell the end of a start before the agent answers.
+    // The record can tell the end of a start before the agent answers; that of a stop before it is none.
+    let hasMoved = false
     const unfollow = watch(
       () => [live.record?.state, live.record?.internal_state?.busy] as const,
       ([state, isBusy], [before]) => {
-        if (before && !isBusy && SETTLED.includes(state ?? '')) removeAction(id)
+        hasMoved ||= before !== undefined && before !== state
+        if (hasMoved && !isBusy && SETTLED.includes(state ?? '')) removeAction(id)
       },
     )
     const { agent, serverId, isQuiet } = operation
@@ -275,8 +277,10 @@ export const useActionsStore = defineStore('actions', () => {
 
     function outcomeOf(record?: ServerRecord): PowerOutcome | undefined {
       if (!record) return undefined
-      if (find(id)?.killed && record.state === 'server.stopped') return { status: 'killed' }
       const state = follow(record, Date.now())
+      if (find(id)?.killed && (record.state === 'server.stopped' || state === 'failed')) {
+        return { status: 'killed' }
+      }
       if (state === 'waiting') return undefined
       isBegun = true
       finishRestartGrace(agent, serverId)
@@ -340,13 +344,19 @@ export const useActionsStore = defineStore('actions', () => {
     return true
   }
 
-  /** Ends a server at once; `kill` asks its agent for that. */
-  async function runServerKill<Result>([agent, serverId]: Server, kill: () => Promise<Result>) {
+  /** Ends a server at once; `kill` asks its agent for that. After a refusal, what is under way goes on as before. */
+  async function runServerKill<Result extends { status: string; error?: string }>(
+    [agent, serverId]: Server,
+    kill: () => Promise<Result>,
+  ) {
     const key = actionTargetKey(agent, serverId)
+    const action = actionFor(agent, serverId)
     noteRestartKilled(agent, serverId)
     killedTargets.value[key] = true
     try {
-      return await kill()
+      const outcome = await kill()
+      if (action && outcome.status === 'error' && outcome.error !== 'expired') action.killed = false
+      return outcome
     } finally {
       delete killedTargets.value[key]
     }

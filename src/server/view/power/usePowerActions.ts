@@ -22,11 +22,12 @@ export function usePowerActions(
   /** Kills twice, since a game may have started a process of its own meanwhile. */
   const kill = () =>
     actions.runServerKill([agent, server], async () => {
-      await askAgent(agent, 'server_force_kill', { server })
+      const reply = await askAgent(agent, 'server_force_kill', { server })
       await pause(1_000)
       const isStartedAgain = activity.value === 'start' || live.record?.state === 'server.start'
       if (!isStartedAgain) await askAgent(agent, 'server_force_kill', { server })
       await pause(2_000)
+      return reply
     })
 
   const acts: Record<PowerButton['act'], () => unknown> = {
