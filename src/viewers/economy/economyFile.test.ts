@@ -84,18 +84,43 @@ it('writes only what changed, with the outcome of writing and reading everything
   }
 })
 
+it('knows its entries again in another reading, so that nothing done to a ticked one reaches another', () => {
+  const typesOf = (...names: string[]) =>
+    `<types>${names.map(name => `<type name="${name}"/>`).join('\r\n')}</types>`
+  const file = new EconomyFile(typesFile, typesOf('A', 'B', 'B', 'C'))
+  file.edit({ remove: new Set([0]) })
+  const again = new EconomyFile(typesFile, typesOf('New', 'B', 'B', 'C'), file)
+  expect(again.entries.map(({ id, item }) => [id, item.name])).toEqual([
+    [4, 'New'],
+    [1, 'B'],
+    [2, 'B'],
+    [3, 'C'],
+  ])
+})
+
+it('keeps the comments within entries that a change has nothing to do with', () => {
+  const file = new EconomyFile(
+    typesFile,
+    '<types><type name="A"/><type name="B"><nominal>5<!-- was 10 --></nominal></type></types>',
+  )
+  expect(first(file, type => ({ ...type, nominal: 1 }))).toContain('<!-- was 10 -->')
+})
+
 it('leaves globals that are no numbers to themselves', () => {
   const file = new EconomyFile(
     globalsFile,
-    '<variables><var name="a" type="1" value="1.0"/><var name="b" type="0" value="many"/></variables>',
+    `<variables><var name="a" type="1" value="1.0"/><var name="b" type="0" value="many"/>
+     <var name="c" type="2" value="10;20"/></variables>`,
   )
   expect(file.entries.map(({ item }) => [item.value, item.isFloat])).toEqual([
     [1, true],
     [0, false],
+    [10, false],
   ])
   const text = first(file, item => ({ ...item, value: 2.5 }))
   expect(text).toContain('value="2.5"')
   expect(text).toContain('value="many"')
+  expect(text).toContain('value="10;20"')
 })
 
 it('keeps what an event says that no list has, and writes a chosen place as text', () => {

@@ -47,15 +47,23 @@ export class EconomyFile<Item extends { name: string }> {
    * it changed, since 2.5 pieces read back as 2.
    */
   private readonly unsettled: Set<number>
-  private nextId = 0
+  private nextId: number
 
+  /** Entries that another reading of the file already had, by their names, keep their ids. */
   constructor(
     private readonly kind: EconomyKind<Item>,
     text: string,
+    before?: EconomyFile<Item>,
   ) {
     const root = newElement(kind.root)
     this.document = text.trim() ? parseXml(text) : { nodes: [root], root }
-    this.entries = childrenOf(this.document.root, kind.tag).map(element => this.enter(element))
+    this.nextId = before?.nextId ?? 0
+    const known = new Map<string, number[]>()
+    for (const { id, item } of before?.entries ?? [])
+      known.set(item.name, [...(known.get(item.name) ?? []), id])
+    this.entries = childrenOf(this.document.root, kind.tag).map(element =>
+      this.enter(element, known.get(element.attributes.get('name') ?? '')?.shift()),
+    )
     this.unsettled = new Set(this.elements.keys())
   }
 
@@ -99,8 +107,7 @@ export class EconomyFile<Item extends { name: string }> {
     return this.print()
   }
 
-  private enter(element: XmlElement): Entry<Item> {
-    const id = this.nextId++
+  private enter(element: XmlElement, id = this.nextId++): Entry<Item> {
     this.elements.set(id, element)
     return { id, item: this.kind.read(element) }
   }

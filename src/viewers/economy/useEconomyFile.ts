@@ -16,15 +16,18 @@ export function useEconomyFile<Item extends { name: string }>(
   const entries = shallowRef<readonly Entry<Item>[]>([])
   const parseError = ref('')
   let file: EconomyFile<Item> | undefined
-  let ownText: string | undefined
+  /** What `file` says. */
+  let fileText: string | undefined
 
   function read(text: string) {
-    if (text === ownText && !parseError.value) return
     try {
-      file = new EconomyFile(kind, text)
-      entries.value = file.entries
+      if (text !== fileText) {
+        file = new EconomyFile(kind, text, file)
+        fileText = text
+        entries.value = file.entries
+        prepareWhenIdle()
+      }
       parseError.value = ''
-      prepareWhenIdle()
     } catch (cause) {
       parseError.value = (cause as Error).message
     }
@@ -41,13 +44,13 @@ export function useEconomyFile<Item extends { name: string }>(
 
   function edit(change: Edit<Item>) {
     try {
-      ownText = file!.edit(change)
+      fileText = file!.edit(change)
     } catch (cause) {
       console.error(`Failed to serialize ${fileName}`, cause)
       return
     }
     entries.value = file!.entries
-    update(ownText)
+    update(fileText)
   }
 
   return {

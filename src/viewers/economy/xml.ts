@@ -78,7 +78,9 @@ const contentOf = (element: XmlElement): string =>
     .map(node => (node.kind === 'element' ? contentOf(node) : node.kind === 'comment' ? '' : node.text))
     .join('')
 
+/** An element that says so already keeps its comments. */
 export function setText(element: XmlElement, text: string) {
+  if (textOf(element) === text) return
   element.children = text ? [{ kind: 'text', text }] : []
 }
 

@@ -20,14 +20,16 @@ export const globalsFile: EconomyKind<GlobalVar> = {
     return {
       name: attributes.get('name') ?? '',
       type,
-      value: isFloat ? numberIn(text, 0) : integerIn(text, 0),
+      value: valueIn(text, isFloat),
       isFloat,
     }
   },
-  write({ attributes }, { value }) {
+  write({ attributes }, { value, isFloat }) {
     const text = attributes.get('value')
-    // What is no number reads as 0 and stays until another value is given.
-    if (value !== 0 || text === undefined || Number.isFinite(Number.parseFloat(text)))
-      attributes.set('value', String(value))
+    // What is no number, such as "10;20", stays until another value is given.
+    const isNumber = text === undefined || (text.trim() !== '' && Number.isFinite(Number(text)))
+    if (isNumber || value !== valueIn(text, isFloat)) attributes.set('value', String(value))
   },
 }
+
+const valueIn = (text: string | undefined, isFloat: boolean) => (isFloat ? numberIn : integerIn)(text, 0)
