@@ -2,8 +2,8 @@ import { expect, it } from 'vitest'
 import type { ServerRecord, ServerState } from '../protocol/servers'
 import { followRestart } from './restart'
 
-const record = (state: ServerState, action?: string): ServerRecord => ({
-  state,
+const record = (state: ServerState, action?: string, runtime_since?: string): ServerRecord => ({
+  ...{ state, runtime_since },
   internal_state: { busy: action !== undefined, action },
 })
 const restarting = 'server_restart'
@@ -39,7 +39,31 @@ it.each<[string, [seconds: number, ServerRecord][], string[]]>([
     ['waiting', 'waiting', 'failed'],
   ],
   ['after which the server crashed', [[4, record('server.crashed')]], ['failed']],
+  [
+    'that somebody called off',
+    [
+      [1, record('server.running', restarting, 'before')],
+      [9, record('server.running', undefined, 'before')],
+    ],
+    ['waiting', 'called off'],
+  ],
+  [
+    'that nobody saw, but for the new run',
+    [
+      [1, record('server.running', restarting, 'before')],
+      [40, record('server.running', undefined, 'after')],
+    ],
+    ['waiting', 'up'],
+  ],
+  [
+    'that the agent has forgotten',
+    [
+      [6, record('server.running', undefined, 'before')],
+      [21, record('server.running', undefined, 'before')],
+    ],
+    ['waiting', 'failed'],
+  ],
 ])('follows a restart %s', (_, records, states) => {
-  const follow = followRestart(0)
+  const follow = followRestart(0, 'before')
   expect(records.map(([seconds, record]) => follow(record, seconds * 1_000))).toEqual(states)
 })

@@ -8,6 +8,8 @@ const SHORT_GRACE_SECONDS = 3
  * leaves the server down for this long without working on it has given up.
  */
 const QUIET_MS = 5_000
+/** After this an agent that has accepted a restart, but still runs the server as before, has forgotten it. */
+const LONGEST_QUIET_MS = 20_000
 
 const DOWN: (ServerState | undefined)[] = ['server.stopped', 'server.created']
 const ON_THE_WAY: (ServerState | undefined)[] = ['server.stopping', 'server.start', ...DOWN]
@@ -28,19 +30,26 @@ export function graceSeconds({ process }: ServerRecord) {
 
 /**
  * Follows a server whose restart its agent has accepted. Each record that comes in gives: "waiting", "starting", "up",
- * or "failed" when it doesn't come back. Times are in ms since 1970.
+ * "called off" when it runs on as before, or "failed" when it doesn't come back or is never taken down. `runBefore` is
+ * the `runtime_since` from before the restart. Times are in ms since 1970.
  */
-export function followRestart(acceptedAt: number) {
+export function followRestart(acceptedAt: number, runBefore?: string) {
   let hasBegun = false
+  let hasBeenDown = false
   let idleSince: number | undefined
-  return (record: ServerRecord, now: number): 'waiting' | 'starting' | 'up' | 'failed' => {
+  return (record: ServerRecord, now: number): 'waiting' | 'starting' | 'up' | 'called off' | 'failed' => {
     const { state } = record
-    hasBegun ||= ON_THE_WAY.includes(state) || isStopping(record)
+    hasBeenDown ||= ON_THE_WAY.includes(state)
+    hasBegun ||= hasBeenDown || isStopping(record)
     if (GONE.includes(state)) return 'failed'
     if (state === 'server.start') return 'starting'
-    // A restart that was called off leaves the server running as well.
-    if (state === 'server.running')
-      return !isStopping(record) && (hasBegun || now - acceptedAt >= QUIET_MS) ? 'up' : 'waiting'
+    if (state === 'server.running') {
+      const quietMs = now - acceptedAt
+      if (isStopping(record) || (!hasBegun && quietMs < QUIET_MS)) return 'waiting'
+      if (hasBeenDown || !runBefore || record.runtime_since !== runBefore) return 'up'
+      if (hasBegun) return 'called off'
+      return quietMs < LONGEST_QUIET_MS ? 'waiting' : 'failed'
+    }
     idleSince = DOWN.includes(state) && !isRestarting(record) ? (idleSince ?? now) : undefined
     return idleSince !== undefined && now - idleSince >= QUIET_MS ? 'failed' : 'waiting'
   }

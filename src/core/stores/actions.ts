@@ -228,7 +228,9 @@ export const useActionsStore = defineStore('actions', () => {
   async function restartNatively(
     id: number,
     { agent, serverId, shutdownSeconds, isQuiet }: ServerOperation,
+    live: LiveServer,
   ): Promise<PowerOutcome> {
+    const runBefore = live.record?.runtime_since
     startCountdown(id, shutdownSeconds)
     const reply = await askPower(agent, 'server_restart', serverId)
     clearCountdown(id)
@@ -242,7 +244,7 @@ export const useActionsStore = defineStore('actions', () => {
     }
     if (reply.status === 'ok') {
       beginRestartGrace(id, reply.parameters?.restart_at)
-      return untilRestarted(id, agent, serverId)
+      return untilRestarted(id, agent, serverId, runBefore)
     }
     if (!isQuiet) notifyFailure('ServerViewBase.notifications.failedToRestart', reply)
     return { ...reply, step: 'restart' }
@@ -258,9 +260,9 @@ export const useActionsStore = defineStore('actions', () => {
   }
 
   /** The agent has accepted a restart: the server itself shows what becomes of it. */
-  function untilRestarted(id: number, agent: string, serverId: ServerId) {
+  function untilRestarted(id: number, agent: string, serverId: ServerId, runBefore?: string) {
     const { live, letGo } = holdServer(agent, serverId, { isPolled: true })
-    const follow = followRestart(Date.now())
+    const follow = followRestart(Date.now(), runBefore)
     let isBegun = false
     return new Promise<PowerOutcome>(settle => {
       const unfollow = watch(
@@ -285,6 +287,7 @@ export const useActionsStore = defineStore('actions', () => {
       isBegun = true
       finishRestartGrace(agent, serverId)
       if (state === 'starting') return undefined
+      if (state === 'called off') return CANCELLED
       const error = record.state?.replace('server.', '') ?? ''
       return state === 'up' ? OK : { status: 'error', error, details: '', step: 'restart' }
     }

@@ -27,6 +27,8 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
   underWay.set(agent, act)
   const actions = useActionsStore()
   const allowed = operations.filter(({ serverId }) => needs[act].every(mayOn(agent, serverId)))
+  // One toast in the end says it all, wherever the operator is by then: none for each server.
+  allowed.forEach(({ serverId }) => actions.present(agent, serverId))
 
   let lastStart: Promise<unknown> = Promise.resolve()
   function inTurn<Result>(start: () => Promise<Result>) {
@@ -42,6 +44,7 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
       return act === 'start' ? actions.runServerStart(quiet) : actions.runServerRestart(quiet)
     }),
   )
+  allowed.forEach(({ serverId }) => actions.unpresent(agent, serverId))
   underWay.delete(agent)
 
   // Whoever killed a server meanwhile wanted it down too.
