@@ -82,6 +82,13 @@ test('what the forms of events and spawns do not show survives a change', async 
   )
 
   await openFile(app, 'events.xml')
+  await app.press('Add Event')
+  const dialog = app.within('Add New Event')
+  await dialog.fill('Event Name *', ' Bear ')
+  await dialog.press('Add')
+  await dialog.sees('Name already exists')
+  await dialog.fill('Event Name *', 'Wolf')
+  await dialog.press('Add')
   await app.press('Details of Bear')
   await app.choose(/Position/, 'player')
   await app.press('Save')
@@ -90,6 +97,7 @@ test('what the forms of events and spawns do not show survives a change', async 
     .toContain(
       '<limit>wild</limit>\n\t\t<children>\n\t\t\t<c/>\n\t\t</children>\n\t\t<position>player</position>',
     )
+  expect(server.files.text(`${DB}/events.xml`)).toContain('<event name="Wolf">\n\t\t<nominal>0</nominal>')
 })
 
 test('a broken economy file says why, and is mended as text', async ({ app, agent }) => {

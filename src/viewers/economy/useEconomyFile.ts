@@ -1,4 +1,5 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { withLineEnds } from '../file/fileText'
 import { EconomyFile, type Edit, type EconomyKind, type Entry } from './economyFile'
 
 const PREPARED_AT_ONCE = 100
@@ -21,7 +22,8 @@ export function useEconomyFile<Item extends { name: string }>(
 
   function read(text: string) {
     try {
-      if (text !== fileText) {
+      // A save only gives the text other line ends.
+      if (text !== fileText && withLineEnds(text, false) !== fileText) {
         file = new EconomyFile(kind, text, file)
         fileText = text
         entries.value = file.entries

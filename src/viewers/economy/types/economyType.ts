@@ -87,7 +87,7 @@ export const newTypeDefaults = (): EconomyType => ({
 
 /** What is wrong with a type, by field. It is written all the same. */
 export function validateType({ name, nominal, min }: EconomyType) {
-  const faults: { name?: string; nominal?: string; min?: string } = {}
+  const faults: Partial<Record<'name' | CountName, string>> = {}
   if (!name.trim()) faults.name = 'Name is required'
   if (Number(nominal) < 0) faults.nominal = 'Must be >= 0'
   if (Number(min) < 0) faults.min = 'Must be >= 0'
