@@ -27,7 +27,8 @@ export async function askPower(
       const reply = await askAgent(agent, 'server', { server })
       if (reply.status !== 'ok' || isStopping(reply.server)) return
       const isUp = ['server.start', 'server.running'].includes(reply.server?.state ?? '')
-      const hasWorked = isUp === (action !== 'server_stop')
+      // Between its halves a restart looks like none: what becomes of it is followed from here on.
+      const hasWorked = action === 'server_restart' || isUp === (action === 'server_start')
       if (!hasWorked && reply.server?.internal_state?.busy) return // it may still be at it
       settle(hasWorked ? { status: 'ok' } : { status: 'error', error: 'expired', details: '' })
     }, LOOK_MS)

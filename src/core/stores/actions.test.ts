@@ -167,6 +167,20 @@ it('learns from the server how a stop ended whose answer was lost with the conne
   expect(asked).toEqual([])
 })
 
+it('follows a restart whose answer was lost, also when the agent is idle between its halves', async () => {
+  connect('1.1.56')
+  getConnection('a')!.isAuthenticated = true
+  const actions = useActionsStore()
+  const outcome = actions.runServerRestart(server)
+  getConnection('a')!.websocket = {} as WebSocket
+  await vi.advanceTimersByTimeAsync(5_000)
+  await answer('server', { ...ok, server: { state: 'server.stopped' } })
+  await answer('server', { ...ok, server: { state: 'server.start' } })
+  await vi.advanceTimersByTimeAsync(5_000)
+  await answer('server', { ...ok, server: { state: 'server.running' } })
+  expect(await outcome).toEqual(ok)
+})
+
 it('shows no more than the countdown of an agent that was let go of for another one', async () => {
   connect('1.1.56')
   const actions = useActionsStore()
