@@ -98,6 +98,13 @@ it('knows its entries again in another reading, so that nothing done to a ticked
   ])
 })
 
+it('writes no character that would make the file unreadable', () => {
+  const file = new EconomyFile(typesFile, '<types><type name="A"/></types>')
+  expect(first(file, type => ({ ...type, name: '\v\0Café \uD83D\uDE00\uD83D' }))).toContain(
+    '<type name="Café \uD83D\uDE00"/>',
+  )
+})
+
 it('keeps the comments within entries that a change has nothing to do with', () => {
   const file = new EconomyFile(
     typesFile,

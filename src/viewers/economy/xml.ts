@@ -94,8 +94,11 @@ export const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes
 export const printXml = ({ nodes }: XmlDocument): string =>
   [DECLARATION, ...nodes.map(node => printNode(node, 0))].join('\n')
 
+/** Pasted names can hold such characters, and a file with one can't be read any more. */
+const NOT_IN_XML = /[^\t\n\r\x20-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
+
 const escapeText = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+  text.replace(NOT_IN_XML, '').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 const escapeAttribute = (text: string) => escapeText(text).replaceAll('"', '&quot;')
 
 const isBlank = (node: XmlNode) => node.kind === 'text' && !node.text.trim()
