@@ -66,8 +66,14 @@ test('a role is made and restricted to a server, and the audit log tells of it w
   const edit = app.within('moderators')
   await edit.choose('Restrict role to specific server(s)', 'dayz')
   await edit.press(/^server.view/)
+  agent.refuse('list_roles', 'busy') // the next edit must not begin with the old scope
   await edit.press('Save')
   await expect.poll(() => role()!.servers).toEqual(['dayz'])
+  await app.press('moderators')
+  await edit.sees('dayz')
+  await edit.press('Save')
+  await expect.poll(() => agent.requestsFor('role_update')).toHaveLength(2)
+  expect(role()!.servers).toEqual(['dayz'])
   expect(role()!.permissions).toEqual(expect.arrayContaining(['user.whoami', 'server.rcon', 'server.view']))
 
   agent.auditEvents.push({
