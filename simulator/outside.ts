@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
-import type { Addresses } from '../src/main/addresses'
+import type { Addresses } from '../src/main/outside/addresses'
 import type { AccountService } from './services/accountService'
 
 interface OutsideRequest {

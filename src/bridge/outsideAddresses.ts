@@ -1,5 +1,5 @@
 /**
- * Every address that the page itself contacts besides the agents. The host, whose own are in `main/addresses.ts`, reads
+ * Every address that the page itself contacts besides the agents. The host, whose own are in `main/outside/addresses.ts`, reads
  * them too, so that none passes for an agent. To point the page at stand-ins, set `outsideAddressOverrides` before it
  * loads.
  */

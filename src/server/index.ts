@@ -1,6 +1,6 @@
 import { defineAsyncComponent } from 'vue'
 
 /** What other features may use of the screens of one server. */
-export const WorkshopModMeta = defineAsyncComponent(() => import('./view/WorkshopModMeta.vue'))
+export const WorkshopModMeta = defineAsyncComponent(() => import('./mods/core/WorkshopModMeta.vue'))
 export const ServerStatusAlert = defineAsyncComponent(() => import('./statusAlert/ServerStatusAlert.vue'))
-export { hasWorkshopMeta } from './view/workshopMeta'
+export { hasWorkshopMeta } from './mods/core/workshopMeta'

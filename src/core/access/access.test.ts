@@ -5,7 +5,7 @@ import {
   linkManagerStore,
   newConnection,
   storeConnection,
-} from '@/core/connections/registry'
+} from '../connections/registry'
 import { hasAnyPermission, hasPermission, hasPermissions, questionsIn } from './permissions'
 import { isAgentVersionAtLeast } from './versions'
 

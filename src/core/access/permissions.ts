@@ -1,6 +1,6 @@
 import { inject, type InjectionKey } from 'vue'
-import { resolveConnection } from '@/core/connections/registry'
-import type { ServerId } from '@/core/protocol/servers'
+import { resolveConnection } from '../connections/registry'
+import type { ServerId } from '../protocol/servers'
 import { isAgentVersionAtLeast } from './versions'
 
 type Server = ServerId | null

@@ -1,4 +1,4 @@
-import { isBrowserMode } from '@/core/start/browserMode'
+import { isBrowserMode } from '@/bridge/browserMode'
 import { outsideAddresses } from '@/bridge/outsideAddresses'
 import type { AgentConnection } from './registry'
 

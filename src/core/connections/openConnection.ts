@@ -1,4 +1,4 @@
-import { isBrowserMode } from '@/core/start/browserMode'
+import { isBrowserMode } from '@/bridge/browserMode'
 import { parseAgentUrl, placeOf } from './addresses'
 import { createAgentSocket, findAgentSocket, wireAgentSocket } from './agentSocket'
 import { lookUpAddress } from './hostFacts'

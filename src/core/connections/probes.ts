@@ -1,4 +1,4 @@
-import type { AgentStatusDocument } from '@/core/protocol/session'
+import type { AgentStatusDocument } from '../protocol/session'
 import { buildAgentHttpUrl } from './addresses'
 import { lookUpAddress, lookUpIpData } from './hostFacts'
 import { getConnection, isInUse, type AgentConnection, type ReachabilityReason } from './registry'

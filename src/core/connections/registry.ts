@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 import type { IpData } from '@/bridge/channels'
-import type { AgentHealth, InstallationDetails, SystemInfo } from '@/core/protocol/host'
-import type { AgentStatusDocument } from '@/core/protocol/session'
+import type { AgentHealth, InstallationDetails, SystemInfo } from '../protocol/host'
+import type { AgentStatusDocument } from '../protocol/session'
 
 export type Availability = 'unavailable' | 'checking' | 'available' | 'connecting' | 'connected' | 'error'
 

@@ -1,6 +1,6 @@
-import { writeExactJson } from '@/core/values/exactNumbers'
-import type { AgentReply, AgentRequest } from '@/core/protocol/envelope'
-import { generateIdempotenceKey } from '@/core/values/randomText'
+import { writeExactJson } from '../values/exactNumbers'
+import type { AgentReply, AgentRequest } from '../protocol/envelope'
+import { generateIdempotenceKey } from '../values/randomText'
 import { getConnection, type AgentConnection } from './registry'
 
 interface PendingRequest {

@@ -1,8 +1,8 @@
 import { ref } from 'vue'
 import type { SavedConnection, StoredConnection } from '@/bridge/channels'
-import { isBrowserMode } from '@/core/start/browserMode'
-import { plainCopy } from '@/core/values/exactNumbers'
-import { storedJson } from '@/core/values/storedJson'
+import { isBrowserMode } from '@/bridge/browserMode'
+import { plainCopy } from '../values/exactNumbers'
+import { storedJson } from '../values/storedJson'
 import { readBrowserList, writeBrowserList } from './browserList'
 
 export type { SavedConnection } from '@/bridge/channels'

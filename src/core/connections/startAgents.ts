@@ -1,4 +1,4 @@
-import { isBrowserMode } from '@/core/start/browserMode'
+import { isBrowserMode } from '@/bridge/browserMode'
 import { parseAgentUrl, placeOf } from './addresses'
 import { connectAgent } from './openConnection'
 import { checkAgentAvailability } from './probes'

@@ -1,5 +1,5 @@
-import { isBrowserMode } from '@/core/start/browserMode'
-import { askAgent } from '@/core/asking/askAgent'
+import { isBrowserMode } from '@/bridge/browserMode'
+import { askAgent } from '../asking/askAgent'
 import { loseSocket } from './agentSocket'
 import { connectAgent } from './openConnection'
 import { checkAgentAvailability } from './probes'

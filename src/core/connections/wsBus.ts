@@ -1,4 +1,4 @@
-import type { AgentReply } from '@/core/protocol/envelope'
+import type { AgentReply } from '../protocol/envelope'
 
 export interface AgentData {
   /** The label of the agent that sent it. */

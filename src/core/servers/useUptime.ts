@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import type { ServerRecord } from '@/core/protocol/servers'
-import { parseIso8601 } from '@/core/values/timestamps'
+import type { ServerRecord } from '../protocol/servers'
+import { parseIso8601 } from '../values/timestamps'
 import { formatStartTime, formatUptime, uptimeTickMs } from './uptime'
 
 /** How long a running server has been up, and since when. */

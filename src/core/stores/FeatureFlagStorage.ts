@@ -1,4 +1,4 @@
-import { isBrowserMode } from '../start/browserMode'
+import { isBrowserMode } from '@/bridge/browserMode'
 import { isPlainObject } from '../values/isPlainObject'
 import {
   FEATURE_FLAGS,

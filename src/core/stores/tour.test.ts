@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { pauseTour, resumeTourHook } from '../router/tourNavigation'
+import { pauseTour, resumeTourHook } from './tourNavigation'
 import { openTestPage } from './testPage'
 import { useTourStore, type TourDefinition } from './tour'
 

@@ -2,7 +2,7 @@ import type { AgentConnection } from '@/core/connections/registry'
 import { writeExactJson } from '@/core/values/exactNumbers'
 import type { ServerId, ServerRecord } from '@/core/protocol/servers'
 import { maskSecretsToSend } from '@/core/access/secrets'
-import type { ConsoleLine } from '@/frame/widgets/consoleLine'
+import type { ConsoleLine } from '../widgets/consoleLine'
 
 export interface IssueForm {
   type: 'bug' | 'feature' | 'improvement'

@@ -6,7 +6,7 @@ import {
 } from '@/core/connections/savedConnections'
 import { notify } from '@/core/notifications/notificationService'
 import { generateNameSuffix } from '@/core/values/randomText'
-import { reloadPage } from '@/core/start/reloadPage'
+import { reloadPage } from '@/bridge/reloadPage'
 import { useI18n } from '@/core/texts/texts'
 import { useBusy } from '@/core/asking/useBusy'
 import { downloadAsFile } from '@/core/transfers/downloadAsFile'

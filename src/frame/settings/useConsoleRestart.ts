@@ -1,6 +1,6 @@
 import { shallowRef, watch } from 'vue'
 import { notify } from '@/core/notifications/notificationService'
-import { reloadPage } from '@/core/start/reloadPage'
+import { reloadPage } from '@/bridge/reloadPage'
 import { useSettingsStore } from '@/core/stores/settings'
 
 const RELOAD_AFTER_MS = 1_500

@@ -3,8 +3,8 @@ import { sendRequest } from '@/core/connections/requests'
 import { parseExactJson, writeExactJson } from '@/core/values/exactNumbers'
 import type { AgentRequest } from '@/core/protocol/envelope'
 import { useAgentMessages } from '@/core/asking/useAgentMessages'
-import type { ConsoleLine } from '@/frame/widgets/consoleLine'
-import { useConsoleBuffer } from '@/frame/widgets/useConsoleBuffer'
+import type { ConsoleLine } from '../widgets/consoleLine'
+import { useConsoleBuffer } from '../widgets/useConsoleBuffer'
 
 const LINES_KEPT = 10_000
 

@@ -1,4 +1,4 @@
-import type { AccountService } from '../addresses'
+import type { AccountService } from '../outside/addresses'
 import { describeReply, type LogOAuthStep } from './stepLog'
 import { SECOND } from '../time'
 

@@ -1,6 +1,6 @@
 import { readFile, rm } from 'node:fs/promises'
-import { isMissing, replaceFile } from '../files'
-import type { StoredSecrets } from '../storedSecrets'
+import { isMissing, replaceFile } from '../files/files'
+import type { StoredSecrets } from '../files/storedSecrets'
 
 export interface TokenSet {
   accessToken: string

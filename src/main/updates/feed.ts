@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { ReleaseInfo } from '@/bridge/channels'
-import { explainFailure } from '../fetchJson'
+import { explainFailure } from '../outside/fetchJson'
 import { SECOND } from '../time'
 
 /** Lies in the feed's folder beside the archives that it names. */

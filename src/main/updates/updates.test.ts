@@ -6,7 +6,7 @@ import { packZip } from '../../../scripts/packaging/zip'
 import { OutsideServices } from '../../../simulator/outside'
 import { publishRelease } from '../../../simulator/services/updateFeed'
 import type { UpdateEvent } from '../../bridge/channels'
-import { INSTANCE_MARK } from '../instanceMarks'
+import { INSTANCE_MARK } from '../files/instanceMarks'
 import { openInstallation } from './installation'
 import { createUpdates, type UpdatesContext } from './updates'
 

@@ -1,5 +1,5 @@
 import type { AdHocUpdateCheckReply, UpdateEvent } from '@/bridge/channels'
-import type { Addresses } from '../addresses'
+import type { Addresses } from '../outside/addresses'
 import { downloadFile, isNewer, readRelease, type Feed, type Release } from './feed'
 import type { Installation } from './installation'
 

@@ -5,7 +5,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
 import { readKey, writeKey } from './configKeys'
-import { readGameConfig, writeGameConfig } from './configRequests'
+import { readGameConfig, writeGameConfig } from '../gameConfigRequests'
 import { escapeConfigNewlines, findFaults } from './configValues'
 import type { GameConfigSchema } from './schemas/gameConfigSchema'
 

@@ -2,7 +2,7 @@ import { computed, shallowRef, type Ref } from 'vue'
 import type { WorkshopCatalogEntry } from '@/bridge/channels'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { getTitleFamily, getWorkshopIdentifier } from '@/core/titles/titles'
-import { useGameConfig } from '../view/useGameConfig'
+import { useGameConfig } from '../useGameConfig'
 import { labelOf, type FileLabelFacts } from './fileLabel'
 import type { FileTreeNode } from './fileTree'
 

@@ -20,7 +20,7 @@ import {
   type SettingsContext,
 } from './settingsGates'
 import { normalizeBackupPathList, readPatternList } from './storedLists'
-import { normalizeStorageWipeSchedule, type StorageWipe } from './storageWipe'
+import { normalizeStorageWipeSchedule, type StorageWipe } from '../storageWipe'
 
 /** What the fields of the settings edit: the parts of a server's record with all that a record can lack. */
 export interface ServerSettings {

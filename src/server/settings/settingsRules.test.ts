@@ -3,7 +3,7 @@ import { parseAffinityMask, calculateAffinityMask } from './cpuMask'
 import { isNetworkInterface, parseLinuxInterfaces, parseWindowsInterfaces } from './networkInterfaces'
 import { findPortFault, isPortTaken } from './serverPorts'
 import { notificationTimelineSteps } from './shutdownWarnings'
-import { formatWipeScheduleForDisplay } from './storageWipe'
+import { formatWipeScheduleForDisplay } from '../storageWipe'
 
 it.each([
   [[0, 1, 2, 3], 15],

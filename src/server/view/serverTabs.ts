@@ -22,8 +22,8 @@ interface ServerTab {
   isExperiment?: boolean
 }
 
-const overview = defineAsyncComponent(() => import('./tabs/overview/ServerOverview.vue'))
-const events = defineAsyncComponent(() => import('./tabs/events/ServerEvents.vue'))
+const overview = defineAsyncComponent(() => import('../overview/ServerOverview.vue'))
+const events = defineAsyncComponent(() => import('../events/ServerEvents.vue'))
 const configuration = defineAsyncComponent(() => import('../config/ServerConfiguration.vue'))
 const mods = defineAsyncComponent(() => import('../mods/ServerMods.vue'))
 const files = defineAsyncComponent(() => import('../files/ServerFiles.vue'))

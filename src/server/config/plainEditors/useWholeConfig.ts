@@ -5,7 +5,7 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import type { Failure } from '@/core/protocol/envelope'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
-import { readGameConfig, writeGameConfig } from '../configRequests'
+import { readGameConfig, writeGameConfig } from '../../gameConfigRequests'
 import { useHotReloadPrompt } from '../hotReload'
 
 const PAUSE_BEFORE_WRITE_MS = 1_000

@@ -10,7 +10,7 @@ import {
   scheduledBackupCopies,
   startupBackupCopies,
   sumBackupPathSizes,
-} from '../../backupFootprint'
+} from './backupFootprint'
 import type { SettingsGates } from '../settingsGates'
 
 /** What the paths of a server's backups weigh, and what their copies will take of the host's disk. */

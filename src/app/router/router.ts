@@ -1,0 +1,30 @@
+import { createRouter, createWebHashHistory } from 'vue-router'
+import { notify } from '@/core/notifications/notificationService'
+import { translate } from '@/core/texts/texts'
+import {
+  agentReadyGuard,
+  endLeaving,
+  leaveGuard,
+  pinLockGuard,
+  regionSetupGuard,
+  resolveRouteMetaGuard,
+} from './guards'
+import { routes } from './routes'
+import { resumeTourHook } from '@/core/stores/tourNavigation'
+
+// The address after "#" survives a reload on the desktop and on any web server alike.
+export const router = createRouter({ history: createWebHashHistory(), routes })
+
+router.beforeEach(leaveGuard)
+router.beforeEach(regionSetupGuard)
+router.beforeEach(pinLockGuard)
+router.beforeEach(agentReadyGuard)
+router.beforeResolve(resolveRouteMetaGuard)
+router.afterEach(endLeaving)
+router.afterEach(resumeTourHook)
+router.onError((cause, to, from) => {
+  endLeaving()
+  console.error('[ROUTER] The screen could not be loaded:', cause)
+  notify({ type: 'error', title: translate('errors.screen_not_loaded') })
+  resumeTourHook(to, from)
+})

@@ -1,0 +1,152 @@
+import { createHash } from 'node:crypto'
+import { isIP } from 'node:net'
+import { connect, type TLSSocket } from 'node:tls'
+import type { RenewedKey } from '@/bridge/channels'
+import { createQueue, readStored, replaceFile } from '../files/files'
+
+const CONNECT_TIMEOUT_MS = 10_000
+
+export interface AgentAuthority {
+  /** The organisation in whose name the agents' certificates are issued. */
+  organisation: string
+  /** PEM texts of the authorities themselves. With them only their certificates count, not the name. */
+  certificates?: string[]
+}
+
+interface AgentCertificatesOptions {
+  /** The file of known keys, which lies beside the saved agents. */
+  path: string
+  authority: AgentAuthority
+  /** Outside services need a certificate that everybody accepts. */
+  isOutsideService(address: string): boolean
+}
+
+/**
+ * Opens connections to agents whose certificates the standard verification refuses. Agents get them from an authority
+ * of their own, and since anybody can write its name into a certificate, an agent also has to keep its first key.
+ */
+export function createAgentCertificates({ path, authority, isOutsideService }: AgentCertificatesOptions) {
+  const enqueue = createQueue()
+  const warnedOf = new Set<string>()
+
+  const readKeys = async () => (await readStored(path, isKeys, '[Certificates]')) ?? {}
+
+  const writeKeys = (keys: Record<string, string>) => replaceFile(path, JSON.stringify(keys, null, 2))
+
+  /** Keeps the first key of an address. Answers both keys when the agent now shows another one. */
+  async function compareKey(address: string, key: string): Promise<RenewedKey | undefined> {
+    const keys = await readKeys()
+    const known = keys[address]
+    if (known === undefined) await writeKeys({ ...keys, [address]: key })
+    return known === undefined || known === key ? undefined : { known, shown: key }
+  }
+
+  /** The hash of the key in a certificate that names the agents' authority. */
+  function readAgentKey(socket: TLSSocket) {
+    const { issuer, pubkey } = socket.getPeerCertificate()
+    // Several organisations would make a list of it.
+    if (!pubkey || issuer?.O !== authority.organisation) return undefined
+    return createHash('sha256').update(pubkey).digest('base64')
+  }
+
+  async function isAgent(address: string, socket: TLSSocket) {
+    if (authority.certificates) return socket.authorized
+    const key = readAgentKey(socket)
+    if (!key) return false
+    const renewed = await enqueue(() => compareKey(address, key))
+    if (renewed && !warnedOf.has(key)) {
+      warnedOf.add(key) // the page asks every few seconds
+      console.warn(
+        `[Certificates] ${address} shows another key than before, so nothing connects to it. ` +
+          'If its certificate was renewed, trust the new key in the list of agents.',
+      )
+    }
+    return !renewed
+  }
+
+  /**
+   * Resolves with a connection that has carried nothing yet, or with nothing when the certificate shown on it isn't
+   * that of the agent. Rejects when no connection comes about.
+   */
+  async function connectToAgent(url: string): Promise<TLSSocket | undefined> {
+    const address = toAddress(url)
+    if (isOutsideService(address)) return undefined
+    const socket = await openConnection(url, authority.certificates)
+    try {
+      if (await isAgent(address, socket)) return socket
+    } catch (cause) {
+      console.warn(`[Certificates] The certificate of ${address} could not be checked:`, cause)
+    }
+    socket.destroy()
+    return undefined
+  }
+
+  return {
+    connect: connectToAgent,
+
+    /** Tells why the browser reached nothing at an address: true for a refused certificate or no encryption at all. */
+    async isDistrusted(url: string): Promise<boolean> {
+      try {
+        const socket = await connectToAgent(url)
+        socket?.destroy()
+        return !socket
+      } catch (cause) {
+        return /^(ERR_SSL|EPROTO)/.test((cause as NodeJS.ErrnoException).code ?? '')
+      }
+    },
+
+    /** The known and the shown key of an agent whose certificate was exchanged; nothing for any other. */
+    async findRenewedKey(url: string): Promise<RenewedKey | null> {
+      if (authority.certificates || isOutsideService(toAddress(url))) return null
+      const socket = await openConnection(url).catch(() => undefined)
+      const key = socket && readAgentKey(socket)
+      socket?.destroy()
+      return (key && (await enqueue(() => compareKey(toAddress(url), key)))) || null
+    },
+
+    /** From now on the agent is known by the key that the operator has seen. */
+    trustKey: (url: string, key: string) =>
+      enqueue(async () => writeKeys({ ...(await readKeys()), [toAddress(url)]: key })),
+
+    /** Forgets the keys of addresses that no saved agent uses any more. */
+    keepOnly: (agentUrls: string[]) =>
+      enqueue(async () => {
+        const used = new Set(agentUrls.filter(url => URL.canParse(url)).map(toAddress))
+        const keys = Object.entries(await readKeys())
+        const kept = keys.filter(([address]) => used.has(address))
+        if (kept.length < keys.length) await writeKeys(Object.fromEntries(kept))
+      }).catch(cause => console.warn('[Certificates] Unused keys stay:', cause)),
+  }
+}
+
+function isKeys(content: unknown): content is Record<string, string> {
+  return content !== null && typeof content === 'object' && !Array.isArray(content)
+}
+
+/** Host and port of a URL, as the known keys are filed. */
+export function toAddress(url: string): string {
+  const { hostname, port } = new URL(url)
+  return `${hostname}:${Number(port) || 443}`
+}
+
+function openConnection(url: string, authorities?: string[]): Promise<TLSSocket> {
+  const { hostname, port } = new URL(url)
+  const host = hostname.replace(/^\[|\]$/g, '') // of an IPv6 address
+  return new Promise((resolve, reject) => {
+    const socket = connect({
+      host,
+      port: Number(port) || 443,
+      servername: isIP(host) ? undefined : host,
+      ca: authorities,
+      rejectUnauthorized: false,
+      checkServerIdentity: () => undefined, // agents are reached under names that their certificates don't hold
+    })
+    socket.setNoDelay()
+    socket.setTimeout(CONNECT_TIMEOUT_MS, () => socket.destroy(new Error(`${host} doesn't answer in time`)))
+    socket.on('error', reject) // stays for later errors too, which the closing tells as well
+    socket.on('secureConnect', () => {
+      socket.setTimeout(0)
+      resolve(socket)
+    })
+  })
+}

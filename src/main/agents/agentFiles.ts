@@ -1,0 +1,97 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, rm, rmdir, writeFile } from 'node:fs/promises'
+import { parse } from 'node:path'
+import type { AgentDownload, SaveFileReply } from '@/bridge/channels'
+import type { AgentTransfers } from './agentTransfers'
+import type { Answers } from '../channels'
+import type { ExternalEdits } from './externalEdits'
+import { resolveInside } from '../files/files'
+import { DiskFile } from '../shell/diskFile'
+import { toReply } from './transferReply'
+
+interface AgentFilesOptions {
+  downloads: AgentTransfers
+  externalEdits: ExternalEdits
+  /** A path in the folder of files that are on their way to the page. */
+  transferPath(): Promise<string>
+}
+
+interface Place {
+  path: string
+  isFolder: boolean
+}
+
+/** Where files of agents go: to a place that the operator has chosen, to the page, or to another program. */
+export function createAgentFiles({ downloads, externalEdits, transferPath }: AgentFilesOptions) {
+  /** The page knows only their ids, so it can't write anywhere else. */
+  const places = new Map<string, Place>()
+
+  async function saveInto(folder: string, download: AgentDownload, name: string) {
+    await mkdir(folder, { recursive: true })
+    const path = await reserveName(folder, name)
+    try {
+      await downloads.download(download, path, 0o666)
+    } catch (cause) {
+      await rm(path, { force: true })
+      await rmdir(folder).catch(() => {}) // it holds what came before
+      throw cause
+    }
+  }
+
+  return {
+    async 'choose-download-place'(from, suggestedName, isFolder) {
+      const path = await from.showSaveDialog(suggestedName)
+      if (!path) return null
+      await rm(path, { force: true }).catch(() => {}) // what the dialog has left; a folder stays
+      const id = randomUUID()
+      places.set(id, { path, isFolder })
+      return id
+    },
+
+    async 'save-agent-file'(_from, download, placeId, name): Promise<SaveFileReply> {
+      const place = places.get(placeId)
+      if (!place) return { success: false, error: 'The place for the file is not known any more' }
+      if (!place.isFolder) places.delete(placeId)
+      try {
+        if (place.isFolder) await saveInto(place.path, download, name)
+        else await downloads.download(download, place.path, 0o666)
+        return { success: true }
+      } catch (cause) {
+        return toReply(cause)
+      }
+    },
+
+    async 'take-agent-file'(_from, download) {
+      const path = await transferPath()
+      await downloads.download(download, path)
+      return new DiskFile(path)
+    },
+
+    'edit-agent-file': (_from, download, sessionId, relativePath, options) =>
+      externalEdits.add(sessionId, relativePath, path => downloads.download(download, path), options),
+
+    async 'read-edited-file'(_from, sessionId, relativePath) {
+      const path = await transferPath()
+      await externalEdits.copyOut(sessionId, relativePath, path)
+      return new DiskFile(path)
+    },
+
+    'find-untold-edits': (_from, sessionId) => externalEdits.findUntold(sessionId),
+
+    'cancel-transfer': (_from, id) => downloads.cancel(id),
+  } satisfies Partial<Answers>
+}
+
+/** Makes an empty file under the first free name, so that nothing in the folder is replaced. */
+async function reserveName(folder: string, name: string): Promise<string> {
+  const { name: stem, ext } = parse(name)
+  for (let number = 1; ; number++) {
+    const path = resolveInside(folder, number === 1 ? name : `${stem} (${number})${ext}`)
+    try {
+      await writeFile(path, '', { flag: 'wx' })
+      return path
+    } catch (cause) {
+      if ((cause as NodeJS.ErrnoException).code !== 'EEXIST') throw cause
+    }
+  }
+}

@@ -1,0 +1,61 @@
+import type { StoredConnection } from '@/bridge/channels'
+import { createQueue, readStored, replaceFile, watchFile } from '../files/files'
+import type { StoredSecrets } from '../files/storedSecrets'
+
+/** An entry in the file. Older files hold plain passwords and no mark. */
+type FileEntry = StoredConnection & { isPasswordEncrypted?: true }
+
+/**
+ * The saved agent list. It is always written whole, so a list that can't be read now must not be replaced:
+ * reading and writing then reject, and the file stays as it is.
+ */
+export function createConnectionsFile(path: string, secrets: StoredSecrets) {
+  const enqueue = createQueue()
+
+  async function readEntries(): Promise<FileEntry[]> {
+    const warning = '[connectionsStore] readConnections failed:'
+    try {
+      const list = (await readStored(path, Array.isArray, warning)) ?? []
+      return list.filter(entry => entry !== null && typeof entry === 'object')
+    } catch (cause) {
+      console.warn(warning, cause)
+      throw new Error('The saved agents could not be read', { cause })
+    }
+  }
+
+  async function toPage({ isPasswordEncrypted, ...connection }: FileEntry): Promise<StoredConnection> {
+    if (!isPasswordEncrypted) return connection
+    try {
+      return { ...connection, password: await secrets.decrypt(connection.password) }
+    } catch {
+      console.warn(`[connectionsStore] The password of "${connection.name}" can't be decrypted`)
+      return { ...connection, password: '' }
+    }
+  }
+
+  async function toFile(connection: StoredConnection, stored: FileEntry[]): Promise<FileEntry> {
+    if (!connection.password) {
+      // The page clears no password: it got none, because the keyring was locked or has lost its key.
+      const previous = stored.find(entry => entry.name === connection.name && entry.isPasswordEncrypted)
+      return previous ? { ...connection, password: previous.password, isPasswordEncrypted: true } : connection
+    }
+    if (!(await secrets.canEncrypt())) return connection
+    return { ...connection, password: await secrets.encrypt(connection.password), isPasswordEncrypted: true }
+  }
+
+  return {
+    read: () => enqueue(async () => Promise.all((await readEntries()).map(toPage))),
+
+    write: (connections: StoredConnection[]) =>
+      enqueue(async () => {
+        const stored = await readEntries()
+        const entries = await Promise.all(connections.map(connection => toFile(connection, stored)))
+        await replaceFile(path, JSON.stringify(entries))
+      }),
+
+    whenWritten: () => enqueue(async () => {}),
+
+    /** Tells when the list was written, also by another manager. */
+    follow: (hasChanged: () => void) => watchFile(path, hasChanged),
+  }
+}

@@ -1,0 +1,79 @@
+import type { AppSettingsFile } from '../files/appSettings'
+import { tell } from '../channels'
+import type { Shell, ShellWindow, WindowKey } from '../shell/shell'
+import { isOnDisplay, restoreBounds } from './windowBounds'
+
+/** Desktops show a new window before they let it take the focus. */
+const FOCUS_AGAIN_MS = 200
+
+interface MainWindowOptions {
+  settings: AppSettingsFile
+  isPackaged: boolean
+  /** Opens the developer tools together with the window. */
+  isDevServer: boolean
+}
+
+/** The one window that holds the manager; file viewers are windows beside it. */
+export function createMainWindow({ settings, isPackaged, isDevServer }: MainWindowOptions) {
+  let current: ShellWindow | undefined
+  let isFocused = true
+  let devFunctionsEnabled = false
+
+  function prepare(window: ShellWindow) {
+    current = window
+    window.on('loaded', () => tell(window, 'main-process-message', new Date().toLocaleString()))
+    window.on('focus', () => (isFocused = true))
+    window.on('blur', () => (isFocused = false))
+    window.on('key', key =>
+      pressKey(window, key).catch(cause => console.warn(`[Shell] ${key} did nothing:`, cause)),
+    )
+    window.on('closed', () => {
+      current = undefined
+      saveBounds(window)
+    })
+  }
+
+  /** Keys reach the window only while it has the focus. */
+  async function pressKey(window: ShellWindow, key: WindowKey) {
+    if (!isPackaged) {
+      if (key === 'F6') tell(window, 'toggle_debug', {})
+      return
+    }
+    if (!devFunctionsEnabled) return
+    if (key === 'F6') tell(window, 'toggle_debug', {})
+    else if (key === 'F5') await window.openDevTools()
+    else await window.reload()
+  }
+
+  function saveBounds(window: ShellWindow) {
+    try {
+      settings.mergeAppSettings({ windowBounds: window.bounds() })
+    } catch (cause) {
+      console.warn('[WindowBounds] Failed to save window bounds:', cause)
+    }
+  }
+
+  return {
+    current: () => current,
+    isFocused: () => isFocused,
+    enableDevFunctions() {
+      devFunctionsEnabled = true
+    },
+
+    /** Resolves once the page has loaded. */
+    async open(shell: Shell) {
+      const bounds = restoreBounds(settings.readKnownAppSettings().windowBounds)
+      const window = await shell.open({ prepare })
+
+      const displays = await shell.displays()
+      // The display on which it stood is gone.
+      if (bounds.x !== undefined && !isOnDisplay(bounds, displays)) {
+        await window.setBounds({ ...bounds, x: displays[0]?.x, y: displays[0]?.y })
+      }
+      if (bounds.isMaximized) await window.setState('maximized')
+      if (isDevServer) await window.openDevTools().catch(cause => console.warn('[Shell]', cause.message))
+      await window.focus()
+      setTimeout(() => window.focus().catch(() => {}), FOCUS_AGAIN_MS)
+    },
+  }
+}
