@@ -16,34 +16,65 @@ const mayUse = {
   gateway: [],
   core: ['bridge', 'languages'],
   frame: ['core', 'bridge', 'languages'],
+  app: ['frame', 'core', 'bridge', 'languages', ...features],
   ...Object.fromEntries(features.map(feature => [feature, ['frame', 'core', 'bridge', 'languages']])),
 }
 
-/** They join the floors on purpose. */
-const joints = ['core/start/App.vue', 'core/start/start.ts', 'core/router/routes.ts']
+/** The tabs of a server and what they stand on. Only `view/` and `index.ts` know them all. */
+const serverParts = [
+  'overview',
+  'events',
+  'metrics',
+  'files',
+  'mods',
+  'config',
+  'settings',
+  'maintenance',
+  'backups',
+  'troubleshooter',
+  'consoles',
+  'launcher',
+  'statusAlert',
+]
+const serverPartMayUse = { overview: ['consoles'], troubleshooter: ['launcher'] }
 
 const source = fileURLToPath(new URL('src', import.meta.url))
 const roomOf = path =>
   path.startsWith('main/shell/') ? 'main/shell' : path.split('/')[0].replace(/\.\w+$/, '')
 
+/** What is wrong with a file importing `name`, if anything. */
+function importFault(file, name) {
+  const room = roomOf(file)
+  const path = name.startsWith('@/') ? name.slice(2) : posix.join(posix.dirname(file), name)
+  const target = roomOf(path)
+  if (target === '..') return undefined // the pictures in public/, the version in package.json
+  if (target !== room) {
+    if (mayUse[room].includes(target)) return undefined
+    const areFeatures = features.includes(room) && features.includes(target)
+    if (!areFeatures) return `${room}/ must not know ${target}/.`
+    if (/^\w+(\/index(\.ts)?)?$/.test(path)) return undefined
+    return `${room}/ takes from ${target}/ only what its index.ts offers.`
+  }
+  if (name.startsWith('@/')) return `The files of ${room}/ import each other by relative path.`
+
+  if (room !== 'server') return undefined
+  const [part, targetPart] = [file, path].map(one => one.split('/')[1])
+  const areParts = [...serverParts, 'view'].includes(targetPart) && part !== targetPart
+  const isAllowed = part === 'view' || part === 'index.ts' || serverPartMayUse[part]?.includes(targetPart)
+  if (areParts && !isAllowed) return `${part} must not know ${targetPart}/: what both need lies beside them.`
+  return undefined
+}
+
 const importDirection = {
   create({ filename, report }) {
     const file = relative(source, filename).replaceAll(sep, '/')
-    const room = roomOf(file)
-    if (!mayUse[room] || joints.includes(file)) return {}
+    if (!mayUse[roomOf(file)]) return {}
 
     function check({ source: imported }) {
       const name = imported?.value
       if (typeof name !== 'string' || !/^(@|\.\.?)\//.test(name)) return
-      const path = name.startsWith('@/') ? name.slice(2) : posix.join(posix.dirname(file), name)
-      const target = roomOf(path)
-      if (target === room || target === '..' || mayUse[room].includes(target)) return
-      const areFeatures = features.includes(room) && features.includes(target)
-      if (areFeatures && /^\w+(\/index(\.ts)?)?$/.test(path)) return
-      const message = areFeatures
-        ? `${room}/ takes from ${target}/ only what its index.ts offers.`
-        : `${room}/ must not know ${target}/.`
-      report({ node: imported, message })
+      const message = importFault(file, name)
+      if (message) report({ node: imported, message })
     }
     return {
       ImportDeclaration: check,

@@ -50,7 +50,7 @@ test('a renewed certificate counts once the operator has compared both keys', as
   front.setSecureContext(await readCertificate('renewed'))
   agent.hangUp()
   const card = app.rowWith(AGENT)
-  await card.sees('The agent shows another key than before.')
+  await card.sees('The agent presents a different key than before.')
   await card.press('Compare keys')
   const dialog = app.within("The agent's key has changed")
   expect(await dialog.root.getByText(/^SHA256:/).count()).toBe(2)

@@ -144,7 +144,7 @@ test('deliveries come in pages, and those of a refused hook are said to be missi
 
   await app.openAgent('webhooks')
   await app.press('Deliveries')
-  await app.sees('Some deliveries are missing: [database-busy]')
+  await app.sees('Some deliveries could not be loaded: [database-busy]')
   await app.sees(/Showing\s*1\s*to\s*10\s*of\s*11\s*results/)
   await app.press(/^Next/)
   await app.rowWith('server.started').press('Toggle details')

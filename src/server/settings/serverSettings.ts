@@ -12,14 +12,9 @@ import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
 import { getTitleFamily, hasFeature } from '@/core/titles/titles'
 import { parseAffinityMask, calculateAffinityMask } from './cpuMask'
 import { effectiveProcessPorts } from './serverPorts'
-import {
-  gatesOf,
-  isOptionalFeatureAvailable,
-  isUsual,
-  type OptionalFeature,
-  type SettingsContext,
-} from './settingsGates'
+import { gatesOf, type SettingsContext } from './settingsGates'
 import { normalizeBackupPathList, readPatternList } from './storedLists'
+import { isOptionalFeatureAvailable, isUsual, type OptionalFeature } from '../availableFeatures'
 import { normalizeStorageWipeSchedule, type StorageWipe } from '../storageWipe'
 
 /** What the fields of the settings edit: the parts of a server's record with all that a record can lack. */

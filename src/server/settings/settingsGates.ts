@@ -1,6 +1,7 @@
 import { isAgentVersionAtLeast } from '@/core/access/versions'
 import type { TitleFeatures } from '@/core/protocol/titles'
-import { getDeploymentConfig, hasFeature } from '@/core/titles/titles'
+import { getDeploymentConfig } from '@/core/titles/titles'
+import { isOptionalFeatureAvailable } from '../availableFeatures'
 import { INTERVAL_PATHS_SINCE } from '../backupPathCoverage'
 
 /** What decides which settings a server has. */
@@ -13,8 +14,6 @@ export interface SettingsContext {
   /** What the agent can do for the game; false when it didn't say. */
   features: TitleFeatures | false
 }
-
-export type OptionalFeature = 'queue_grace_dz' | 'storage_wipe' | 'projectZomboidModReconcile'
 
 /** The ports that follow the game port. */
 export type LinkedPorts = 'arma3' | 'garrysmod'
@@ -42,16 +41,6 @@ export function gatesOf(context: SettingsContext) {
 }
 
 export type SettingsGates = ReturnType<typeof gatesOf>
-
-/** Where the agent lists none of the game's optional features, the title's own entry decides. */
-export function isOptionalFeatureAvailable({ title, features }: SettingsContext, feature: OptionalFeature) {
-  const listed = features !== false ? features.optional_features : undefined
-  return Array.isArray(listed) ? listed.includes(feature) : isUsual(title, feature)
-}
-
-export const isUsual = (title: string | undefined, feature: OptionalFeature) =>
-  (feature === 'queue_grace_dz' && hasFeature(title, 'queueGrace')) ||
-  (feature === 'storage_wipe' && hasFeature(title, 'storageWipe') === true)
 
 function linkedPortRuleOf(title: string | undefined, since: (version: string) => boolean) {
   const { portRules } = getDeploymentConfig(title)
