@@ -21,14 +21,17 @@ function runWith(version: string) {
   return spawnSync(process.execPath, args, { cwd: folder, env: { PATH: folder }, encoding: 'utf8' })
 }
 
-it.each(['12.22.9', '18.20.8', '20.18.3', '22.11.0', '23.9.0'])('refuses Node.js %s in a sentence', version => {
-  const { status, stdout, stderr } = runWith(version)
-  expect(stderr).toBe(
-    `Velmora Manager doesn't run on Node.js ${version}. ` +
-      'It needs 20.19 or a later 20, or 22.13 or a later 22, or 24 or newer.\n',
-  )
-  expect({ status, stdout }).toEqual({ status: 1, stdout: '' })
-})
+it.each(['12.22.9', '18.20.8', '20.18.3', '22.11.0', '23.9.0'])(
+  'refuses Node.js %s in a sentence',
+  version => {
+    const { status, stdout, stderr } = runWith(version)
+    expect(stderr).toBe(
+      `Velmora Manager doesn't run on Node.js ${version}. ` +
+        'It needs 20.19 or a later 20, or 22.13 or a later 22, or 24 or newer.\n',
+    )
+    expect({ status, stdout }).toEqual({ status: 1, stdout: '' })
+  },
+)
 
 it.each(['20.19.0', '22.13.1', '24.0.0', '25.1.0'])('begins to install with Node.js %s', version =>
   expect(runWith(version)).toMatchObject({ stdout: 'Installing packages…\n', stderr: '' }),
