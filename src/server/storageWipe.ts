@@ -1,5 +1,5 @@
 import { normalizeOneTimeSchedule } from '@/core/schedules/schedules'
-import { currentLanguage } from '@/core/texts/texts'
+import { formatMoment } from '@/core/texts/dates'
 
 /** When and how the agent wipes a server. */
 export interface StorageWipe {
@@ -27,10 +27,7 @@ export function formatWipeScheduleForDisplay(schedule: unknown): string {
   const text = schedule.trim()
   const date = new Date(text)
   if (!/^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d)?$/.test(text) || Number.isNaN(date.getTime())) return text
-  return date.toLocaleString(currentLanguage.value, {
-    ...({ year: 'numeric', month: 'long', day: 'numeric' } as const),
-    ...({ hour: '2-digit', minute: '2-digit', hour12: false } as const),
-  })
+  return formatMoment(date, 'minutes')
 }
 
 /** Both a wipe on demand and one by schedule need these settings. */

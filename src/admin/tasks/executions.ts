@@ -1,3 +1,4 @@
+import { formatMoment } from '@/core/texts/dates'
 import type { TaskExecution } from '@/core/protocol/tasks'
 import { generateUid } from '@/core/values/randomText'
 
@@ -18,10 +19,10 @@ export interface ExecutionRow {
 const SECONDS_BELOW = 1e12
 
 /** A number of seconds or milliseconds, or the text of a date; what is none stays as it is. */
-export function formatTs(value: unknown, language: string): string {
+export function formatTs(value: unknown): string {
   if (!value) return '—'
   const date = new Date(typeof value === 'number' && value < SECONDS_BELOW ? value * 1000 : (value as string))
-  return Number.isNaN(date.getTime()) ? String(value) : date.toLocaleString(language)
+  return Number.isNaN(date.getTime()) ? String(value) : formatMoment(date)
 }
 
 /** Agents wrap these fields in JSON; empty ones say nothing. */
@@ -34,7 +35,7 @@ function parseJsonStr(text: unknown): object | undefined {
   }
 }
 
-export function executionRow(record: TaskExecution, language: string): ExecutionRow {
+export function executionRow(record: TaskExecution): ExecutionRow {
   const first = (...names: string[]) =>
     names.map(name => record[name]).find(value => value !== undefined && value !== null)
   const parameters = parseJsonStr(record.parameters)
@@ -43,7 +44,7 @@ export function executionRow(record: TaskExecution, language: string): Execution
     _uid: generateUid(),
     taskId: String(first('task_id', 'taskId', 'task', 'id') ?? '—'),
     status: String(first('status', 'state', 'result') ?? '—'),
-    time: formatTs(first('date', 'timestamp', 'started', 'time', 'created_at'), language),
+    time: formatTs(first('date', 'timestamp', 'started', 'time', 'created_at')),
     server: record.server_id,
     script: record.script_file,
     arguments: Array.isArray(parameters)

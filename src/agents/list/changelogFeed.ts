@@ -1,5 +1,5 @@
 import DOMPurify from 'dompurify'
-import { currentLanguage } from '@/core/texts/texts'
+import { formatDay } from '@/core/texts/dates'
 
 export interface ChangelogEntry {
   id: string
@@ -48,10 +48,7 @@ function bodyOf(item: Element): string {
 function dateLabelOf(text: string): string {
   const date = new Date(text)
   if (Number.isNaN(date.getTime())) return text
-  return date.toLocaleDateString(currentLanguage.value, {
-    ...{ year: 'numeric', month: 'short', day: 'numeric' },
-    timeZone: 'UTC',
-  })
+  return formatDay(new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()))
 }
 
 /** Leaves plain articles of the feed's HTML. Links and pictures lead to the web, and links open outside of the page. */

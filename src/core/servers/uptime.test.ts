@@ -23,7 +23,7 @@ it.each([
 
 it('tells the day of a start only when it was not within the last 24 hours', () => {
   expect(formatStartTime(since, after(23 * HOUR))).toBe('07:05:09')
-  expect(formatStartTime(since, after(25 * HOUR))).toBe('3.3.2026 07:05:09')
+  expect(formatStartTime(since, after(25 * HOUR))).toBe('Mar 3, 2026 07:05:09')
 })
 
 it.each([

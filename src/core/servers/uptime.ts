@@ -1,3 +1,5 @@
+import { formatClock, formatMoment } from '../texts/dates'
+
 /** How long a server has been up, and how it is told. Times are in ms since 1970. */
 
 const MINUTE = 60
@@ -24,12 +26,7 @@ export function uptimeTickMs(since: number | null, now: number): number {
 
 /** In local time; the day is only told of a start that lies 24 hours back or more. */
 export function formatStartTime(since: number, now: number): string {
-  const start = new Date(since)
-  const clock = [start.getHours(), start.getMinutes(), start.getSeconds()]
-    .map(part => String(part).padStart(2, '0'))
-    .join(':')
-  if (upSeconds(since, now) < DAY) return clock
-  return `${start.getDate()}.${start.getMonth() + 1}.${start.getFullYear()} ${clock}`
+  return upSeconds(since, now) < DAY ? formatClock(since) : formatMoment(since)
 }
 
 /** The two largest units of a start-up that takes this many seconds on average. */

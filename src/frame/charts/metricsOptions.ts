@@ -1,4 +1,5 @@
 import type { ChartOptions, ScaleOptionsByType } from 'chart.js'
+import { formatMoment } from '@/core/texts/dates'
 import { currentLanguage } from '@/core/texts/texts'
 import { chartColor, chartFont, legendLook, tooltipLook } from './chartLook'
 import { metricText } from './metricsAxes'
@@ -62,8 +63,7 @@ export function metricsOptions({
       tooltip: {
         ...tooltipLook(),
         callbacks: {
-          title: ([point]) =>
-            point?.parsed.x ? new Date(point.parsed.x).toLocaleString(currentLanguage.value) : '',
+          title: ([point]) => (point?.parsed.x ? formatMoment(point.parsed.x) : ''),
           label: ({ dataset, parsed }) => `${dataset.label}: ${metricText(dataset.yAxisID, parsed.y ?? 0)}`,
         },
       },

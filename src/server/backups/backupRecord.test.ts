@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { fileNamesOf, formatBackupTime, isCloseToDelete, lineOf } from './backupRecord'
+import { fileNamesOf, isCloseToDelete, lineOf } from './backupRecord'
 
 it('sums up what a backup holds', () => {
   const entries = [
@@ -11,10 +11,6 @@ it('sums up what a backup holds', () => {
   expect(lineOf(record)).toMatchObject({ files: 2, folders: 1, sizeBytes: 15, location: 's3' })
   expect(lineOf({ id: 5 })).toMatchObject({ files: 0, sizeBytes: 0, location: 'local' })
   expect(fileNamesOf(record, 4)).toEqual(['a', 'b.txt', 'c.txt.gz', 'backup-1772517909000-3.zip'])
-})
-
-it('writes the time of a backup', () => {
-  expect(formatBackupTime(new Date(2026, 2, 3, 7, 5, 9).getTime())).toBe('3.3.2026 07:05:09')
 })
 
 it.each([

@@ -30,14 +30,6 @@ export function lineOf(record: BackupRecord): BackupLine {
   }
 }
 
-/** Such as "3.3.2026 07:05:09". */
-export function formatBackupTime(ms: number): string {
-  const date = new Date(ms)
-  const clock = [date.getHours(), date.getMinutes(), date.getSeconds()]
-  const day = `${date.getDate()}.${date.getMonth() + 1}.${date.getFullYear()}`
-  return `${day} ${clock.map(part => String(part).padStart(2, '0')).join(':')}`
-}
-
 const DAY_MS = 86_400_000
 
 /** The agent keeps backups for some days and deletes them on the last. */

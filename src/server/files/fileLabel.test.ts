@@ -11,8 +11,8 @@ const folder = (path: string) => ({ path, name: path.split(/[\\/]/).at(-1)!, chi
 const time = new Date(2024, 4, 1, 13, 7, 9).getTime()
 
 it.each([
-  [`log_storage/${time / 1000}`, { text: '2024-05-01 13:07:09', digits: `${time / 1000}` }],
-  [`log_storage\\${time}`, { text: '2024-05-01 13:07:09', digits: `${time}` }],
+  [`log_storage/${time / 1000}`, { text: 'May 1, 2024 13:07:09', digits: `${time / 1000}` }],
+  [`log_storage\\${time}`, { text: 'May 1, 2024 13:07:09', digits: `${time}` }],
   [`log_storage/a/${time / 1000}`, { text: `${time / 1000}` }],
   ['@1559212036', { text: 'CF', mod: 'active' }],
   ['@5', { text: 'Old', mod: 'inactive' }],

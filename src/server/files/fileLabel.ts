@@ -1,3 +1,4 @@
+import { formatMoment } from '@/core/texts/dates'
 import type { FileTreeNode } from './fileTree'
 
 /** What is known about a server besides its files. */
@@ -22,18 +23,11 @@ export interface FileLabel {
 /** What a file or folder is called on screen. */
 export function labelOf({ name, path, children }: FileTreeNode, facts: FileLabelFacts): FileLabel {
   if (children && /^\d{9,13}$/.test(name) && /^log_storage[\\/]\d+$/.test(path))
-    return { text: localTime(Number(name) * (name.length > 10 ? 1 : 1000)), digits: name }
+    return { text: formatMoment(Number(name) * (name.length > 10 ? 1 : 1000)), digits: name }
   if (!facts.isDayz) return { text: name }
 
   const id = name.startsWith('@') ? name.slice(1) : ''
   const title = id && Object.hasOwn(facts.workshop ?? {}, id) ? facts.workshop![id]?.title : undefined
   if (typeof title === 'string') return { text: title, mod: facts.mods.has(id) ? 'active' : 'inactive' }
   return { text: name, isMission: !!facts.template && name === facts.template }
-}
-
-function localTime(ms: number) {
-  const date = new Date(ms)
-  const two = (value: number) => String(value).padStart(2, '0')
-  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
-  return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')}`
 }

@@ -88,6 +88,6 @@ it.each([
 
 it('shows a stored wipe as an operator reads it', () => {
   expect(['', '0 0 4 * * 1', '2026-01-05T04:00'].map(formatWipeScheduleForDisplay)).toEqual([
-    ...['—', '0 0 4 * * 1', expect.stringMatching(/January 5, 2026.*04:00/)],
+    ...['—', '0 0 4 * * 1', 'Jan 5, 2026 04:00'],
   ])
 })

@@ -1,13 +1,13 @@
 import { isSecretName, maskSecrets } from '@/core/access/secrets'
 import { writeExactJson } from '@/core/values/exactNumbers'
 import type { ApplicationInstance } from '@/core/protocol/applications'
-import { currentLanguage } from '@/core/texts/texts'
+import { formatMoment } from '@/core/texts/dates'
 import type { Fact } from './FactPanel.vue'
 
 /** In the operator's own time. */
 export function createdAt({ details }: ApplicationInstance): string {
   const time = new Date(details?.created_at ?? NaN)
-  return Number.isNaN(time.getTime()) ? 'N/A' : time.toLocaleString(currentLanguage.value)
+  return Number.isNaN(time.getTime()) ? 'N/A' : formatMoment(time)
 }
 
 export const portOf = ({ details }: ApplicationInstance) => details?.application?.port

@@ -13,7 +13,7 @@ it.each([
 
 it('writes a time as the operator reads it', () => {
   const local = new Date(2024, 4, 1, 9, 5)
-  expect(formatWorkshopTime(local.toISOString())).toBe('1.5.2024 09:05')
+  expect(formatWorkshopTime(local.toISOString())).toBe('May 1, 2024 09:05')
   expect(formatWorkshopTime('soon')).toBe('')
   expect(formatWorkshopTime(undefined)).toBe('')
 })

@@ -1,3 +1,4 @@
+import { formatMoment } from '@/core/texts/dates'
 import { parseIso8601 } from '@/core/values/timestamps'
 
 export const isNonBlank = (value: unknown) => value != null && String(value).trim() !== ''
@@ -9,11 +10,8 @@ export function hasWorkshopMeta(entry: unknown): boolean {
   return isNonBlank(v) || isNonBlank(updated)
 }
 
-/** In local time, such as "1.5.2024 09:05"; empty for what is no time. */
+/** Empty for what is no time. */
 export function formatWorkshopTime(value: unknown): string {
   const time = isNonBlank(value) ? parseIso8601(String(value)) : null
-  if (time === null) return ''
-  const date = new Date(time)
-  const clock = [date.getHours(), date.getMinutes()].map(part => String(part).padStart(2, '0'))
-  return `${date.getDate()}.${date.getMonth() + 1}.${date.getFullYear()} ${clock.join(':')}`
+  return time === null ? '' : formatMoment(time, 'minutes')
 }
