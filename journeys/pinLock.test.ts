@@ -1,9 +1,16 @@
-import { describe } from 'vitest'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { chromium } from 'playwright-core'
+import { describe, vi } from 'vitest'
+import { test as hostTest } from './harness/host'
+import { pageStorage } from './harness/startState'
 import { expect, test } from './harness/test'
+
+const settings = { security: { pin: '271828' } }
 
 describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
   test.override('mode', mode)
-  test.override('stored', { settings: { security: { pin: '271828' } } })
+  test.override('stored', { settings })
 
   test('nobody gets past the PIN, and a restart asks for it again', async ({ app }) => {
     const { page } = app
@@ -35,3 +42,55 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
     await app.sees('Application Locked')
   })
 })
+
+hostTest(
+  "the browser's developer tools open nowhere before developer mode is on",
+  async ({ start, userDataDir }) => {
+    const stored = pageStorage({ isSetUp: true, agents: [], settings, localStorage: {} })
+    await writeFile(join(userDataDir, 'page-storage.json'), JSON.stringify(stored))
+    const manager = await start({ isPackaged: true, allowDebugging: true })
+    const browser = await chromium.connectOverCDP(manager.shell.debuggingAddress!)
+    const page = browser.contexts()[0]!.pages()[0]!
+    const box = page.getByLabel('Enter your 6-digit PIN: 1')
+    await box.waitFor()
+
+    // The browser acts on what the page has let pass.
+    await page.evaluate(() => {
+      const blocked: string[] = []
+      const note = (event: Event) =>
+        setTimeout(() => event.defaultPrevented && blocked.push((event as KeyboardEvent).key ?? event.type))
+      for (const type of ['keydown', 'contextmenu']) addEventListener(type, note, true)
+      Object.assign(globalThis, { blocked })
+    })
+    const openTools = vi.spyOn(manager.mainWindow()!, 'openDevTools')
+    await box.click({ button: 'right' })
+    for (const key of ['F12', 'Control+Shift+I', 'F5']) await page.keyboard.press(key)
+    await expect
+      .poll(() => page.evaluate('blocked'))
+      .toEqual(expect.arrayContaining(['contextmenu', 'F12', 'I', 'F5']))
+
+    const session = await browser.newBrowserCDPSession()
+    const typeOf = async (tools: string) => {
+      const { targetInfos } = await session.send('Target.getTargets')
+      return targetInfos.find(({ targetId }) => targetId === tools)?.type
+    }
+    const { targetInfo } = await (await page.context().newCDPSession(page)).send('Target.getTargetInfo')
+    const tryTools = async () => {
+      const open = session.send as (command: string, of: object) => Promise<{ targetId: string }>
+      return (await open.call(session, 'Target.openDevTools', { targetId: targetInfo.targetId })).targetId
+    }
+    const refused = await tryTools()
+    await expect.poll(() => typeOf(refused)).toBeUndefined()
+
+    await page.evaluate(() => desktopAPI!.enableDevFunctions())
+    await page.keyboard.press('F5')
+    await box.focus()
+    await page.keyboard.type('271828')
+    await page.getByText('Application Locked').waitFor({ state: 'detached' })
+    expect(openTools).not.toHaveBeenCalled()
+    await page.keyboard.press('F5')
+    await expect.poll(() => openTools.mock.calls.length).toBe(1)
+    const allowed = await tryTools()
+    await expect.poll(() => typeOf(allowed)).toBe('page') // they have loaded
+  },
+)

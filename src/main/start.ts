@@ -119,6 +119,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     contentSecurityPolicy: buildContentSecurityPolicy(addresses),
     bounds: restoreBounds(settings.readKnownAppSettings().windowBounds),
     findDetour: relays.findWay,
+    allowsDevTools: mainWindow.allowsDevTools,
     pageStorage: openRecordFile(
       join(userDataDir, 'page-storage.json'),
       "The settings of the page can't be read:",

@@ -272,16 +272,21 @@ function runInPage(
   const browserKeys = /^(F3|F5|F6|F7|F12)$/
   const browserLetters = /^[nthjpousrdewfgk]$/i
 
-  addEventListener('keydown', event => {
+  // Before any part of the page, which may keep its keys to itself.
+  function blockKey(event: KeyboardEvent) {
     const { key } = event
     const control = event.ctrlKey || event.metaKey
-    if (key === 'F5' || key === 'F6') report({ type: 'key', key })
-    if (control && key.toLowerCase() === 'r') report({ type: 'key', key: 'Ctrl+R' })
-
     const opensDevTools = control && event.shiftKey && /^[ic]$/i.test(key)
     const leavesPage = event.altKey && (key === 'ArrowLeft' || key === 'ArrowRight')
     const isBrowserKey = browserKeys.test(key) || (control && browserLetters.test(key))
     if (isBrowserKey || opensDevTools || leavesPage) event.preventDefault()
+  }
+  addEventListener('keydown', blockKey, true)
+
+  // After the page: what it keeps to itself, as the lock does, is not for the host.
+  addEventListener('keydown', ({ key, ctrlKey, metaKey }) => {
+    if (key === 'F5' || key === 'F6') report({ type: 'key', key })
+    if ((ctrlKey || metaKey) && key.toLowerCase() === 'r') report({ type: 'key', key: 'Ctrl+R' })
   })
 
   // Only text needs the browser's menu: to copy, paste and correct it.

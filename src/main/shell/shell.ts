@@ -48,6 +48,8 @@ export interface ShellOptions {
   browserPath?: string
   /** Without windows on a screen, for tests. */
   headless?: boolean
+  /** Whether the browser's developer tools may open now: they show and change all that the page holds. */
+  allowsDevTools(): boolean
   /** Opens a debugging port beside the pipe, for tests only: any local program may use it. */
   allowDebugging?: boolean
   /** Plain values that the page finds in its global scope. */

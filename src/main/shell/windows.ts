@@ -68,7 +68,9 @@ export function createWindows({
     }
     // Resumed first: a popup that is closed while it waits would hang the page that opened it.
     await resume()
-    if (type === 'page' && !url.startsWith('devtools:')) {
+    // The developer tools are no page to the browser until they have loaded.
+    const isUnwanted = url.startsWith('devtools:') ? !shell.allowsDevTools() : type === 'page'
+    if (isUnwanted) {
       devtools.send('Target.closeTarget', { targetId }).catch(() => {})
     }
   })

@@ -18,6 +18,7 @@ export function createMainWindow({ settings, isPackaged, isDevServer }: MainWind
   let current: ShellWindow | undefined
   let isFocused = true
   let devFunctionsEnabled = false
+  const allowsDevTools = () => !isPackaged || devFunctionsEnabled
 
   function prepare(window: ShellWindow) {
     current = window
@@ -56,6 +57,7 @@ export function createMainWindow({ settings, isPackaged, isDevServer }: MainWind
   return {
     current: () => current,
     isFocused: () => isFocused,
+    allowsDevTools,
     enableDevFunctions() {
       devFunctionsEnabled = true
     },
