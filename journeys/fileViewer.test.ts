@@ -1,34 +1,114 @@
 import type { Page } from 'playwright-core'
 import { App } from './harness/app'
 import { expect, test } from './harness/test'
+import { describe } from 'vitest'
 
-test.override({ stored: { settings: { security: { pin: '271828' } } } })
-
-const enterPin = async (page: Page) => {
-  await page.getByLabel('Enter your 6-digit PIN: 1').focus()
-  await page.keyboard.type('271828')
+/** Types a text into the editor of a window, in place of what it shows. */
+async function write(page: Page, text: string) {
+  await page.locator('.monaco-editor').click()
+  await page.keyboard.press('ControlOrMeta+A')
+  await page.keyboard.type(text)
 }
 
-test('a file has a window of its own, which is locked with the manager', async ({ app, agent }) => {
-  const server = agent.addServer({ files: { 'motd.txt': 'Welcome' } })
-  await enterPin(app.page)
-  await app.openServer(server.id, 'Files')
-  const opening = app.page.context().waitForEvent('page')
-  await app.page.getByRole('treeitem', { name: 'motd.txt' }).dblclick()
-  const viewer = new App(await opening, async () => {})
-  await viewer.page.getByRole('heading', { name: 'motd.txt' }).waitFor()
-  await viewer.missesText('Application Locked')
+describe('a file that others write too', () => {
+  test('is not overwritten unasked from a second window', async ({ app, agent }) => {
+    const server = agent.addServer({ files: { 'motd.txt': 'Welcome' } })
+    await app.openServer(server.id, 'Files')
+    const opening = app.page.context().waitForEvent('page')
+    await app.page.getByRole('treeitem', { name: 'motd.txt' }).dblclick()
+    const viewer = new App(await opening, async () => {})
+    const texts = ({ page }: App) => page.locator('.monaco-editor .view-lines')
+    await texts(app).getByText('Welcome').waitFor()
+    await texts(viewer).getByText('Welcome').waitFor()
 
-  await viewer.page.locator('.monaco-editor').click()
-  await viewer.page.keyboard.press('ControlOrMeta+A')
-  await viewer.page.keyboard.type('Good evening')
-  await viewer.press('Save')
-  await viewer.sees('File updated')
-  expect(server.files.text('motd.txt')).toBe('Good evening')
+    await write(viewer.page, 'Second')
+    await viewer.press('Save')
+    await viewer.sees('File updated')
+    await texts(app).getByText('Second').waitFor() // without edits it follows
 
-  await app.page.reload()
-  await viewer.sees('Application Locked')
-  await enterPin(viewer.page)
-  await app.missesText('Application Locked')
-  expect(viewer.unexpectedErrors()).toEqual([])
+    await write(app.page, 'First')
+    await write(viewer.page, 'Third')
+    await viewer.press('Save')
+    await expect.poll(() => server.files.text('motd.txt')).toBe('Third')
+    await app.press('Save')
+    await app.sees('This file has changed on the server since it was opened. Overwrite it?')
+    await app.press('No')
+    await texts(app).getByText('First').waitFor()
+    expect(server.files.text('motd.txt')).toBe('Third')
+    await app.press('Save')
+    await app.press('Yes')
+    await app.sees('File updated')
+    expect(server.files.text('motd.txt')).toBe('First')
+    expect(viewer.unexpectedErrors()).toEqual([])
+  })
+
+  test('is compared with what the edits stand on, whatever was read or sent since', async ({
+    app,
+    agent,
+  }) => {
+    const server = agent.addServer({ files: { 'cfg/motd.txt': 'Welcome' } })
+    await app.openServer(server.id, 'Files')
+    for (const name of ['cfg', 'motd.txt']) await app.page.getByRole('treeitem', { name }).click()
+    await app.page.locator('.monaco-editor').getByText('Welcome').waitFor()
+
+    const reading = agent.hold('read_file', { times: 1 })
+    server.files.write('cfg/motd.txt', 'By another program')
+    await app.press('Refresh file content')
+    await agent.received('read_file', 2)
+    await write(app.page, 'Mine')
+    reading.release()
+    await app.press('Save')
+    await app.sees(/has changed on the server/)
+    await app.press('Yes')
+    await app.sees('File updated')
+    expect(server.files.text('cfg/motd.txt')).toBe('Mine')
+
+    agent.delay('write_file', 60_000, { times: 1 })
+    await write(app.page, 'Sent')
+    await app.press('Save')
+    await expect.poll(() => server.files.text('cfg/motd.txt')).toBe('Sent')
+    agent.hangUp()
+    await app.sees(/Failed to write file/)
+    await write(app.page, 'Sent again')
+    await app.press('Save')
+    await expect.poll(() => server.files.text('cfg/motd.txt')).toBe('Sent again')
+
+    server.files.remove('cfg')
+    await write(app.page, 'Once more')
+    await app.press('Save')
+    await expect.poll(() => server.files.text('cfg/motd.txt')).toBe('Once more')
+  })
+})
+
+describe('a file in a window of its own', () => {
+  test.override({ stored: { settings: { security: { pin: '271828' } } } })
+
+  const enterPin = async (page: Page) => {
+    await page.getByLabel('Enter your 6-digit PIN: 1').focus()
+    await page.keyboard.type('271828')
+  }
+
+  test('a file has a window of its own, which is locked with the manager', async ({ app, agent }) => {
+    const server = agent.addServer({ files: { 'motd.txt': 'Welcome' } })
+    await enterPin(app.page)
+    await app.openServer(server.id, 'Files')
+    const opening = app.page.context().waitForEvent('page')
+    await app.page.getByRole('treeitem', { name: 'motd.txt' }).dblclick()
+    const viewer = new App(await opening, async () => {})
+    await viewer.page.getByRole('heading', { name: 'motd.txt' }).waitFor()
+    await viewer.missesText('Application Locked')
+
+    await viewer.page.locator('.monaco-editor').click()
+    await viewer.page.keyboard.press('ControlOrMeta+A')
+    await viewer.page.keyboard.type('Good evening')
+    await viewer.press('Save')
+    await viewer.sees('File updated')
+    expect(server.files.text('motd.txt')).toBe('Good evening')
+
+    await app.page.reload()
+    await viewer.sees('Application Locked')
+    await enterPin(viewer.page)
+    await app.missesText('Application Locked')
+    expect(viewer.unexpectedErrors()).toEqual([])
+  })
 })

@@ -1,6 +1,7 @@
 import { askAgent } from '../asking/askAgent'
 import { getConnection } from '../connections/registry'
 import type { ServerId } from '../protocol/servers'
+import { tellFileWritten } from '../servers/filesWritten'
 import { baseName, separatorOf } from '../servers/serverFiles'
 import { requestTransfer } from './request'
 import { canceled, failed, type Outcome, type TransferOptions } from './transfer'
@@ -33,7 +34,9 @@ export async function uploadServerFile(
     body.append('json', JSON.stringify({ token }))
     body.append('file', onDisk?.file ?? content, baseName(filepath, separatorOf(agent)))
     const sent = await requestTransfer(connection, { ...options, path: '/upload', body })
-    return sent.status === 'ok' ? { status: 'ok' } : sent
+    if (sent.status !== 'ok') return sent
+    tellFileWritten({ agent, server, filepath })
+    return { status: 'ok' }
   } finally {
     onDisk?.release()
   }

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
@@ -7,14 +7,16 @@ import { getConnection } from '@/core/connections/registry'
 import { mayLeave, useLeaveGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
-import { readFileFacts } from '@/core/servers/fileFacts'
-import { baseName, separatorOf } from '@/core/servers/serverFiles'
+import type { Failure } from '@/core/protocol/envelope'
+import { findFile, readFileFacts } from '@/core/servers/fileFacts'
+import { onFileWritten, tellFileWritten } from '@/core/servers/filesWritten'
+import { baseName, separatorOf, type FileFacts } from '@/core/servers/serverFiles'
 import { useI18n } from '@/core/texts/texts'
 import { saveAgentFile } from '@/core/transfers/downloads'
 import { uploadServerFile } from '@/core/transfers/uploads'
 import { toBase64 } from '@/core/values/base64'
 import { canOpenInFileViewer, isKeptRaw } from './fileKinds'
-import { readFileText, withLineEnds } from './fileText'
+import { readFileText, withLineEnds, type FileText } from './fileText'
 import { PLACEHOLDER } from './viewerContract'
 
 const MB = 1024 ** 2
@@ -25,50 +27,85 @@ const NEVER_FROM_BYTES = 300 * MB
 /** Larger texts don't fit into a request. */
 const UPLOAD_FROM_BYTES = 600 * 1024
 
-/** One file of a server: as the agent holds it, and as the operator edits it. */
-export function useViewedFile(agent: string, server: string, filepath: string) {
+interface ReadFile extends FileText {
+  /** In Base64. */
+  raw: string
+}
+
+/** What the edits of a file stand on: the file as it was read or saved last. */
+interface Basis {
+  text: string
+  facts?: FileFacts
+}
+
+const knownFacts = (facts: FileFacts | Failure | undefined) =>
+  facts && 'file_size' in facts ? facts : undefined
+
+/** Saving writes the line ends of the host, so theirs make no difference. */
+const isSameText = (one: string | undefined, other: string) =>
+  one === other || (one !== undefined && withLineEnds(one, false) === withLineEnds(other, false))
+
+/**
+ * One file of a server: as the agent holds it, and as the operator edits it. `confirmOverwrite` asks whether a save may
+ * replace what others have written meanwhile.
+ */
+export function useViewedFile(
+  agent: string,
+  server: string,
+  filepath: string,
+  confirmOverwrite: () => Promise<boolean>,
+) {
   const { t } = useI18n()
   const name = baseName(filepath, separatorOf(agent))
   const saving = useBusy()
   const downloading = useBusy()
 
   const contents = ref('')
-  const savedContents = ref('')
+  const basis = shallowRef<Basis>({ text: '' })
+  /** What a save has sent last. Without an answer nobody knows whether the file holds it. */
+  let sentText: string | undefined
   /** The size of a file that wasn't read because of it. */
   const largeBytes = ref<number>()
   let isWantedLarge = false
 
-  /** An answer replaces the text that was there when it was asked for, and none that was typed meanwhile. */
+  const askContents = () => askAgent(agent, 'read_file', { server, filepath }, 60_000)
+
+  /** An answer counts only for the text that was there when it was asked for: the edits made since stand on another. */
   const reading = useLoad(
-    (_before: string) => askAgent(agent, 'read_file', { server, filepath }, 60_000),
-    (reply, before) => {
+    (_before: { typed: string; basis: Basis }, _facts?: FileFacts) => askContents(),
+    (reply, before, facts): ReadFile | undefined => {
       const raw = reply.parameters?.contents
       if (typeof raw !== 'string') return undefined
+      if (contents.value !== before.typed || basis.value !== before.basis) return file.value
       const found = isKeptRaw(name)
         ? { raw, text: PLACEHOLDER, isExact: false }
         : { raw, ...readFileText(raw) }
-      if (contents.value === before) contents.value = found.text
-      savedContents.value = found.text
+      contents.value = found.text
+      basis.value = { text: found.text, facts }
       return found
     },
   )
   const file = reading.content
-  const isUnsaved = computed(() => file.value?.isExact === true && contents.value !== savedContents.value)
+  const isUnsaved = computed(() => file.value?.isExact === true && contents.value !== basis.value.text)
   useLeaveGuard(() => isUnsaved.value)
 
   /** Says whether the file was read. */
   async function read() {
     if (!canOpenInFileViewer(name)) return false
     const facts = await readFileFacts(agent, server, filepath)
-    const size = (facts && 'file_size' in facts && facts.file_size) || 0
+    const size = knownFacts(facts)?.file_size ?? 0
     const isTooLarge = size > NEVER_FROM_BYTES || (size > ASK_FROM_BYTES && !isWantedLarge)
     largeBytes.value = isTooLarge ? size : undefined
     if (isTooLarge) return false
 
     const before = file.value
-    await reading.load(contents.value)
+    await reading.load({ typed: contents.value, basis: basis.value }, knownFacts(facts))
     return file.value !== before && !isUnsaved.value
   }
+
+  /** For what may have changed meanwhile. Unsaved edits stay. */
+  const poll = async () => void (isUnsaved.value || (await read()))
+  onFileWritten({ agent, server, filepath }, poll)
 
   async function refresh() {
     if (!(await mayLeave())) return
@@ -76,17 +113,49 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
       notify({ type: 'info', title: t('specialized.fileView.notifications.content_refreshed') })
   }
 
+  /** Whether others have written the file since: it holds neither what the edits stand on nor what was sent. */
+  async function hasChanged(text: string): Promise<boolean | Failure> {
+    const found = await findFile(agent, server, filepath)
+    if (!found) return false // it is gone, so nothing can get lost
+    if ('status' in found) return found
+    const { file_size: size = 0, modified } = found.facts ?? {}
+    if (size > ASK_FROM_BYTES) {
+      const { facts } = basis.value
+      return size !== facts?.file_size || modified !== facts.modified
+    }
+    const reply = await askContents()
+    if (reply.status !== 'ok') return reply
+    const now = readFileText(reply.parameters?.contents ?? '')
+    return !now.isExact || ![basis.value.text, text, sentText].some(own => isSameText(own, now.text))
+  }
+
+  async function write(bytes: Uint8Array<ArrayBuffer>) {
+    if (bytes.length >= UPLOAD_FROM_BYTES)
+      return uploadServerFile(agent, { server, filepath }, new Blob([bytes]))
+    const reply = await askAgent(agent, 'write_file', { server, filepath, content: toBase64(bytes) })
+    if (reply.status === 'ok') tellFileWritten({ agent, server, filepath })
+    return reply
+  }
+
   async function save() {
+    const fail = (failure: Failure) =>
+      notifyFailure('specialized.fileView.notifications.write_failed', failure)
+    const typed = contents.value
     const isWindows = getConnection(agent)?.systemInfo?.os?.family === 'windows'
-    const text = (contents.value = withLineEnds(contents.value, isWindows))
+    const text = withLineEnds(typed, isWindows)
+
+    const isChanged = await hasChanged(text)
+    if (typeof isChanged === 'object') return fail(isChanged)
+    if (isChanged && !(await confirmOverwrite())) return
+
     const bytes = new TextEncoder().encode(text)
-    const outcome =
-      bytes.length < UPLOAD_FROM_BYTES
-        ? await askAgent(agent, 'write_file', { server, filepath, content: toBase64(bytes) })
-        : await uploadServerFile(agent, { server, filepath }, new Blob([bytes]))
-    if (outcome.status === 'error')
-      return notifyFailure('specialized.fileView.notifications.write_failed', outcome)
-    savedContents.value = text
+    sentText = text
+    const outcome = await write(bytes)
+    if (outcome.status === 'error') return fail(outcome)
+
+    const facts = bytes.length > ASK_FROM_BYTES ? await readFileFacts(agent, server, filepath) : undefined
+    if (contents.value === typed) contents.value = text
+    basis.value = { text, facts: knownFacts(facts) }
     notify({ type: 'success', title: t('specialized.fileView.notifications.file_updated') })
   }
 
@@ -104,7 +173,7 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
     file,
     failure: reading.failure,
     contents,
-    savedContents,
+    savedContents: computed(() => basis.value.text),
     isUnsaved,
     largeBytes,
     read,
@@ -115,8 +184,7 @@ export function useViewedFile(agent: string, server: string, filepath: string) {
     },
     canReadLarge: computed(() => (largeBytes.value ?? 0) <= NEVER_FROM_BYTES),
     refresh,
-    /** For viewers that follow a growing file. */
-    poll: async () => void (isUnsaved.value || (await read())),
+    poll,
     isSaving: computed(() => !!saving.busy.value),
     save: () => saving.run('saving', save),
     isDownloading: computed(() => !!downloading.busy.value),
