@@ -14,7 +14,6 @@ interface Description<Reply, Subject extends unknown[]> {
   started?: TextKey
   request: (...subject: Subject) => Promise<Reply | Failure>
   done?: TextKey
-  /** Names `{error}`. */
   failed: TextKey
   /** What the texts name besides. */
   names?: NoInfer<(...subject: Subject) => Record<string, unknown>>

@@ -1,10 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { useLatest } from '@/core/asking/useLatest'
-import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
-import { useI18n } from '@/core/texts/texts'
 import { lineOf, type BackupLine } from './backupRecord'
 
 interface Filter {
@@ -16,7 +14,6 @@ interface Filter {
 
 /** The backups of a server, newest first, page by page. The agent leads on from the last backup of each page. */
 export function useBackupList(agent: string, server: string, filter: () => Filter) {
-  const { t } = useI18n()
   const backups = shallowRef<BackupLine[]>()
   /** Why the very first page didn't come. */
   const failure = shallowRef<Failure>()
@@ -70,8 +67,7 @@ export function useBackupList(agent: string, server: string, filter: () => Filte
   }
 
   function tellFailure(reason: Failure) {
-    if (backups.value)
-      notify({ type: 'error', title: t('ServerBackups.errors.page'), text: reasonOf(reason) })
+    if (backups.value) notifyFailure('ServerBackups.errors.page', reason)
     else failure.value = reason
   }
 

@@ -1,6 +1,5 @@
 import { ref, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
@@ -38,8 +37,6 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   }
   const tell = (key: TextKey, values?: Record<string, unknown>) =>
     notify({ type: 'info', title: t(key, values) })
-  const tellFailure = (key: TextKey, failure: Failure, values?: Record<string, unknown>) =>
-    notify({ type: 'error', title: t(key, values), text: reasonOf(failure) })
 
   async function create() {
     if (isRunning() && !(await ask('ServerBackups.create.confirm'))) return
@@ -64,7 +61,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
       }
     }
     const deleted = ids.length - failed
-    if (last) tellFailure('ServerBackups.delete.partial', last, { deleted, total: ids.length, failed })
+    if (last) notifyFailure('ServerBackups.delete.partial', last, { deleted, total: ids.length, failed })
     else tell('ServerBackups.delete.deleted', { count: deleted })
     await reload()
   }
@@ -75,14 +72,14 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     const parameters = { server, backup_id: record.id }
     const reply = await askAgent(agent, 'restore_backup', parameters, 10 * MINUTE_MS)
     if (reply.status === 'ok') tell('ServerBackups.restore.done')
-    else tellFailure('ServerBackups.restore.failed', reply)
+    else notifyFailure('ServerBackups.restore.failed', reply)
   }
 
   async function download({ id, record }: BackupLine) {
     current.value = id
     progress.value = { current: 0, total: 0 }
     const reply = await askAgent(agent, 'backup_download', { server, backup_id: id }, MINUTE_MS)
-    if (reply.status !== 'ok') return tellFailure('ServerBackups.download.failed', reply)
+    if (reply.status !== 'ok') return notifyFailure('ServerBackups.download.failed', reply)
     const tokens = reply.parameters?.tokens ?? []
     if (!tokens.length) return notify({ type: 'error', title: t('ServerBackups.download.empty') })
 
@@ -96,14 +93,14 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     if (outcome.status === 'ok') tell('ServerBackups.download.done', { count: files.length })
     if (outcome.status !== 'error') return
     const { saved } = outcome
-    if (saved) tellFailure('ServerBackups.download.partial', outcome, { saved, total: files.length })
-    else tellFailure('ServerBackups.download.failed', outcome)
+    if (saved) notifyFailure('ServerBackups.download.partial', outcome, { saved, total: files.length })
+    else notifyFailure('ServerBackups.download.failed', outcome)
   }
 
   async function migrate() {
     if (!(await ask('ServerBackups.migration.confirm'))) return
     const reply = await askAgent(agent, 'backup_migration', { server }, 10 * MINUTE_MS)
-    if (reply.status !== 'ok') return tellFailure('ServerBackups.migration.failed', reply)
+    if (reply.status !== 'ok') return notifyFailure('ServerBackups.migration.failed', reply)
     const { moved = 0, skipped = 0 } = reply.parameters ?? {}
     tell('ServerBackups.migration.done', { moved, skipped })
     await reload()

@@ -1,12 +1,12 @@
 import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
 import { getConnection } from '@/core/connections/registry'
 import { mergeEdits } from '@/core/editing/differences'
 import { useDraft } from '@/core/editing/useDraft'
 import { notify } from '@/core/notifications/notificationService'
-import type { Failure } from '@/core/protocol/envelope'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
+import type { Answer, Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { TitleFeatures } from '@/core/protocol/titles'
 import { useI18n } from '@/core/texts/texts'
@@ -22,6 +22,8 @@ import { usePortCheck } from './usePortCheck'
 
 const LOAD_MS = 10_000
 const SAVE_MS = 300_000
+
+const unreadable: Failure = { status: 'error', error: 'unreadable', details: '' }
 
 export type SettingsWork = 'updating' | 'kill' | 'forcekill' | 'deleting'
 
@@ -72,7 +74,7 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
     failure.value = undefined
     const reply = await askRecord()
     if (reply.status !== 'ok' || !reply.server) {
-      failure.value = reply.status === 'error' ? reply : { status: 'error', error: 'unreadable', details: '' }
+      failure.value = reply.status === 'error' ? reply : unreadable
       return
     }
     title.value = reply.server.title ?? title.value
@@ -128,10 +130,11 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
     })
   }
 
-  function fail(reply: { status: string } | Failure) {
-    const title = t('ServerSettings.messages.failedToUpdateConfiguration')
-    notify({ type: 'error', title, text: 'error' in reply ? reasonOf(reply) : undefined })
-  }
+  const fail = (reply: Answer<'server'>) =>
+    notifyFailure(
+      'ServerSettings.messages.failedToUpdateConfiguration',
+      reply.status === 'error' ? reply : unreadable,
+    )
 
   function findObstacle() {
     const { log_storage } = form.draft.value!.environment

@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
@@ -161,10 +160,9 @@ export function useViewedFile(
 
   async function download() {
     const outcome = await saveAgentFile(agent, { server, filepath }, name)
-    if (outcome.status === 'error') {
-      const title = t('specialized.fileView.notifications.download_failed')
-      notify({ type: 'error', title, text: reasonOf(outcome) })
-    } else if (outcome.status === 'ok')
+    if (outcome.status === 'error')
+      notifyFailure('specialized.fileView.notifications.download_failed', outcome)
+    else if (outcome.status === 'ok')
       notify({ type: 'success', title: t('specialized.fileView.notifications.file_downloaded') })
   }
 

@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { RepositoryMod } from '@/core/protocol/mods'
 import { translate } from '@/core/texts/texts'
 
@@ -35,8 +35,7 @@ export function useUpdateChecks(agent: string) {
     }
     askedAt = before
     states.delete(key)
-    const title = translate('ViewSteamWorkshop.messages.modUpdateCheckFailed', { modId: key })
-    notify({ type: 'error', title, text: reasonOf(reply) })
+    notifyFailure('ViewSteamWorkshop.messages.modUpdateCheckFailed', reply, { modId: key })
   }
 
   return {

@@ -1,6 +1,7 @@
 import type { WorkshopCatalogEntry } from '@/bridge/channels'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { translate } from '@/core/texts/texts'
 import { installMod, removeFromServer } from '../core/installMod'
@@ -19,8 +20,7 @@ export async function reindexMods(
   let kept = 0
   const keep = (mod: ArmaModEntry, refusal: Failure) => {
     kept++
-    const title = translate('ViewArmAReforger.messages.modFailedToRemove', { mod: mod.name })
-    notify({ type: 'error', title, text: reasonOf(refusal) })
+    notifyFailure('ViewArmAReforger.messages.modFailedToRemove', refusal, { mod: mod.name })
   }
 
   const removed: { mod: ArmaModEntry; unanswered?: Failure }[] = []

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ModId } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { useI18n } from '@/core/texts/texts'
@@ -66,11 +66,9 @@ export function useLoadOrder(
     const reply = await askAgent(agent, 'mod_change', { server, entity_id: idOf(mod), ...place })
     await load()
     if (isIn(mods())) return true
-    notify({
-      type: 'error',
-      title: t(`${texts}.messages.failedToUpdateMod`, { modId: mod.mod_id }),
-      text: reply.status === 'error' ? reasonOf(reply) : '',
-    })
+    const names = { modId: mod.mod_id }
+    if (reply.status === 'error') notifyFailure(`${texts}.messages.failedToUpdateMod`, reply, names)
+    else notify({ type: 'error', title: t(`${texts}.messages.failedToUpdateMod`, names) })
     return false
   }
 

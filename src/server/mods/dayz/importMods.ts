@@ -1,6 +1,7 @@
 import { askThroughLoss } from '@/core/asking/askThroughLoss'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { translate } from '@/core/texts/texts'
 import { fetchFailure, fetchMod, installMod, removeFromServer } from '../core/installMod'
@@ -21,19 +22,17 @@ export async function importMods(
     skipped,
   }: { former: readonly ServerModEntry[]; mods: readonly SharedMod[]; skipped: number },
 ): Promise<boolean> {
-  const fail = (title: string, text = '') => notify({ type: 'error', title, text })
-
   if (former.length) notify({ type: 'info', title: translate('ViewDayZ.messages.clearingExistingMods') })
   for (const { mod_id: mod } of former) {
     const refusal = await removeFromServer(agent, server, mod)
-    if (refusal) fail(translate('ViewDayZ.messages.modFailedToRemove', { mod }), reasonOf(refusal))
+    if (refusal) notifyFailure('ViewDayZ.messages.modFailedToRemove', refusal, { mod })
   }
 
   notify({ type: 'info', title: translate('ViewDayZ.messages.importingMods', { count: mods.length }) })
   const missing: string[] = []
   const miss = ({ mod_id: id, title }: SharedMod, reason: string) => {
     missing.push(title === String(id) ? title : `${title} (${id})`)
-    fail(reason)
+    notify({ type: 'error', title: reason })
   }
   for (const mod of mods) {
     const { mod_id: modId, title, level, server_mod = false } = mod
@@ -53,8 +52,7 @@ export async function importMods(
     if (level === undefined) continue
     const change = { server, entity_id: modId, hierarchy: level, server_mod }
     const reply = await askThroughLoss(agent, 'mod_change', change)
-    if (reply.status === 'error')
-      fail(translate('ViewDayZ.messages.failedToUpdateMod', { modId }), reasonOf(reply))
+    if (reply.status === 'error') notifyFailure('ViewDayZ.messages.failedToUpdateMod', reply, { modId })
   }
 
   await putInOrder(agent, server, mods)
