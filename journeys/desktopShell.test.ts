@@ -30,6 +30,25 @@ const test = base.extend('agent', async ({}, { onCleanup }) => {
   return { requests, url: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
 })
 
+test('the browser keeps no passwords, nor those of an earlier run', async ({ start, userDataDir }) => {
+  const profile = join(userDataDir, 'browser', 'profile', 'Default')
+  await mkdir(profile, { recursive: true })
+  await writeFile(
+    join(profile, 'Preferences'),
+    '{"credentials_enable_service":true,"profile":{"name":"Mine"},"download":{"prompt_for_download":true}}',
+  )
+  await writeFile(join(profile, 'Login Data For Account'), 'the password of an agent')
+  await (await start()).stop()
+
+  expect(JSON.parse(await readFile(join(profile, 'Preferences'), 'utf8'))).toMatchObject({
+    credentials_enable_service: false,
+    profile: { name: 'Mine', password_manager_leak_detection: false },
+    download: { prompt_for_download: true },
+  })
+  const kept = await readFile(join(profile, 'Login Data For Account'), 'utf8').catch(() => '')
+  expect(kept).not.toContain('the password of an agent')
+})
+
 test('data of every size crosses between page and host unchanged', async ({ manager }) => {
   manager.shell.handle('echo', (_from, value) => value)
   manager.shell.handle('sizes', (_from, ...values: Buffer[]) => values.map(value => value.length))

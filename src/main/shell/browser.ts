@@ -7,7 +7,9 @@ import {
   openSync,
   readFileSync,
   readSync,
+  readdirSync,
   realpathSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs'
@@ -109,8 +111,15 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  // Without an address bar, the page that draws its suggestions costs two seconds of work for nothing.
-  '--disable-features=Translate,MediaRouter,WebUIOmniboxPopup,WebUIOmniboxAimPopup',
+  // The browser asks its maker nothing. What no other flag stops finds no address.
+  '--disable-background-networking',
+  '--host-resolver-rules=MAP accounts.google.com ~NOTFOUND , MAP update.googleapis.com ~NOTFOUND',
+  `--disable-features=${[
+    ...['AutofillServerCommunication', 'OptimizationHints', 'NetworkTimeServiceQuerying'],
+    ...['Translate', 'MediaRouter'],
+    // Without an address bar, the page that draws its suggestions costs two seconds of work for nothing.
+    ...['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup'],
+  ]}`,
 ]
 
 const ANSWER_TIMEOUT_MS = 10_000
@@ -165,14 +174,18 @@ async function tryBrowser(
   timeoutMs: number,
 ): Promise<Browser | undefined> {
   const profileDir = findProfileDir(program, options.profileDir)
-  prepareProfile(profileDir)
+  mkdirSync(join(profileDir, 'Default'), { recursive: true, mode: 0o700 })
 
-  const common = [`--user-data-dir=${profileDir}`, `--class=${options.name.replaceAll(' ', '')}`]
+  const common = [
+    `--user-data-dir=${profileDir}`,
+    `--class=${options.name.replaceAll(' ', '')}`,
+    '--test-type', // spares each window a bar that warns of the flags below
+  ]
   if (process.getuid?.() === 0) {
     if (!options.headless) {
       console.warn('Started as root, the browser runs without its sandbox. An ordinary account is safer.')
     }
-    common.push('--no-sandbox', '--test-type') // the second one spares each window a bar that says the same
+    common.push('--no-sandbox')
   }
   const args = [...common, ...FLAGS, ...placeFlags(options.bounds), ...(options.extraArgs ?? [])]
   if (options.headless) args.push('--headless=new')
@@ -184,6 +197,7 @@ async function tryBrowser(
   const detached = process.platform !== 'win32'
   const deadline = Date.now() + timeoutMs
   while (Date.now() < deadline) {
+    prepareProfile(join(profileDir, 'Default')) // each time, since a browser that still closes writes last
     const child = spawn(program, args, { detached, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
     const exited = new Promise<number | null>(resolve => {
       child.on('exit', resolve)
@@ -240,11 +254,41 @@ function placeFlags(bounds?: Bounds): string[] {
   return bounds.x === undefined ? [size] : [size, `--window-position=${bounds.x},${bounds.y}`]
 }
 
-function prepareProfile(profileDir: string) {
-  const preferences = join(profileDir, 'Default', 'Preferences')
-  mkdirSync(join(profileDir, 'Default'), { recursive: true, mode: 0o700 })
-  if (!existsSync(preferences)) {
-    writeFileSync(preferences, JSON.stringify({ download: { prompt_for_download: true } }))
+/** The browser keeps no passwords: its key for them is the same on every computer. */
+function prepareProfile(folder: string) {
+  const stored = readdirSync(folder).filter(name => name.startsWith('Login Data'))
+  const steps = [
+    () => adjustPreferences(join(folder, 'Preferences')),
+    ...stored.map(name => () => rmSync(join(folder, name), { force: true })),
+  ]
+  for (const step of steps) {
+    try {
+      step()
+    } catch {
+      // A browser that still closes uses the file. The next try comes when it has ended.
+    }
+  }
+}
+
+function adjustPreferences(path: string) {
+  const known = existsSync(path) ? parsePreferences(readFileSync(path, 'utf8')) : undefined
+  const preferences = known ?? { download: { prompt_for_download: true } }
+  const profile = { ...preferences.profile, password_manager_leak_detection: false }
+  writeFileSync(`${path}.new`, JSON.stringify({ ...preferences, profile, credentials_enable_service: false }))
+  renameSync(`${path}.new`, path)
+}
+
+interface Preferences {
+  download?: object
+  profile?: object
+}
+
+/** Nothing for a damaged file, in whose place the browser would begin a new one too. */
+function parsePreferences(text: string): Preferences | undefined {
+  try {
+    return (JSON.parse(text) as Preferences | null) ?? undefined
+  } catch {
+    return undefined
   }
 }
 
