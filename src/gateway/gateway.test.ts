@@ -1,5 +1,5 @@
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, connect, createServer as createTcpServer } from 'node:net'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { type SimulatedAgent, startAgent } from '../../simulator/agent/agent'
@@ -68,4 +68,28 @@ it('lets the own page sign in, and no other site', async () => {
   expect(await open(gateway.url)).toContain('"username":"root"')
   await expect(open('http://evil.example')).rejects.toThrow('403')
   await expect(open()).rejects.toThrow('403')
+})
+
+it('goes on, whatever is asked and answered', async () => {
+  const say = (port: number, text: string) =>
+    new Promise<string>(done => {
+      const socket = connect(port, '127.0.0.1', () => socket.write(text))
+      socket
+        .once('data', data => done(String(data).split('\r\n')[0]!))
+        .once('error', cause => done(String(cause)))
+    })
+  const { port, host } = new URL(gateway.url)
+  const upgrade = 'Connection: Upgrade\r\nUpgrade: websocket\r\n'
+  for (const headers of ['', upgrade])
+    expect(await say(Number(port), `GET // HTTP/1.1\r\nHost: ${host}\r\n${headers}\r\n`)).toContain('400')
+  expect((await fetch(address(80.5, '/'), { headers: fromPage })).status).toBe(400)
+  expect((await fetch(`${gateway.url}/%`)).status).toBe(404)
+
+  for (const status of ['099 Odd', '101 Switching', '101 Switching\r\nConnection: upgrade\r\nUpgrade: x']) {
+    const odd = createTcpServer(socket => socket.once('data', () => socket.end(`HTTP/1.1 ${status}\r\n\r\n`)))
+    await new Promise<void>(done => odd.listen(0, '127.0.0.1', done))
+    const url = address((odd.address() as AddressInfo).port, '/')
+    expect((await fetch(url, { headers: fromPage })).status, status).toBe(502)
+    odd.close()
+  }
 })

@@ -1,7 +1,7 @@
 import { type IncomingMessage, request as httpRequest, type ServerResponse } from 'node:http'
 import { request as httpsRequest } from 'node:https'
 import { connect, isIP } from 'node:net'
-import type { Duplex } from 'node:stream'
+import { type Duplex, pipeline } from 'node:stream'
 import { connect as connectTls } from 'node:tls'
 
 /** What an agent offers beside its socket: the status document, the sign-in probe and the transfer of files. */
@@ -23,12 +23,14 @@ interface Target {
   name: string
 }
 
+const isPort = (port: number) => Number.isInteger(port) && port > 0 && port < 65536
+
 /** Undefined unless each part is harmless in a request's head. */
 export function readTarget(query: URLSearchParams, usualPath: string): Target | undefined {
   const name = query.get('host') ?? ''
   const port = Number(query.get('port'))
   const path = query.get('path') ?? usualPath
-  if (!/^[\w.:[\]-]+$/.test(name) || !/^\/[!-~]*$/.test(path) || !(port > 0 && port < 65536)) return undefined
+  if (!/^[\w.:[\]-]+$/.test(name) || !/^\/[!-~]*$/.test(path) || !isPort(port)) return undefined
   // Addresses show IPv6 in brackets, sockets want it without. Not every system knows the names below "localhost".
   const host = /\.localhost$/i.test(name) ? '127.0.0.1' : name.replace(/^\[|\]$/g, '')
   return { host, port, path, isTls: query.get('tls') === '1', name: `${name}:${port}` }
@@ -41,15 +43,22 @@ export function relayRequest(target: Target | undefined, request: IncomingMessag
 
   const { origin: _origin, referer: _referer, cookie: _cookie, ...headers } = request.headers
   const send = isTls ? httpsRequest : httpRequest
-  const relayed = send(
-    { host, port, path, method: request.method, headers: { ...headers, host: name } },
-    answer => {
-      response.writeHead(answer.statusCode ?? 502, harmlessHeaders(answer))
-      answer.pipe(response)
-      answer.on('error', () => response.destroy())
-    },
-  )
-  relayed.on('error', () => (response.headersSent ? response.destroy() : response.writeHead(502).end()))
+  const relayed = send({ host, port, path, method: request.method, headers: { ...headers, host: name } })
+  relayed.on('response', answer => {
+    try {
+      const { statusCode = 0 } = answer
+      if (statusCode < 200) throw new Error(`Nobody ends a request with ${statusCode}`)
+      response.writeHead(statusCode, harmlessHeaders(answer))
+      pipeline(answer, response, () => {}) // the page sees an end that comes too early
+    } catch {
+      relayed.destroy()
+    }
+  })
+  relayed.on('error', () => {}) // it closes then
+  // Nothing else tells that somebody answered with a switch to another protocol.
+  relayed.on('close', () => response.headersSent || response.writeHead(502).end())
+  // An agent that refuses an upload may not read it to its end, and the browser reads no answer before.
+  relayed.on('close', () => request.unpipe(relayed).resume())
   response.on('close', () => relayed.destroy())
   request.pipe(relayed)
 }

@@ -5,8 +5,8 @@ import type { AgentDownload, SaveFileReply } from '@/bridge/channels'
 import type { AgentTransfers } from './agentTransfers'
 import type { Answers } from '../channels'
 import type { ExternalEdits } from './externalEdits'
-import { resolveInside } from '../files/files'
 import { DiskFile } from '../shell/diskFile'
+import { resolveInside } from '../shell/resolveInside'
 import { toReply } from './transferReply'
 
 interface AgentFilesOptions {

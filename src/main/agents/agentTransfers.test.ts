@@ -82,6 +82,11 @@ it('comes over the very connection on which the agent was judged', async () => {
 it.each<[string, RequestListener, string]>([
   ['a refusal', (_, response) => response.writeHead(403).end('x'), 'Download failed: HTTP 403'],
   [
+    'a switch to another protocol',
+    (_, response) => response.writeHead(101, { connection: 'upgrade', upgrade: 'x' }).end(),
+    'the agent sent no file',
+  ],
+  [
     'a wrapping without end of its head',
     (_, response) => response.writeHead(200, FORM).end('x'),
     'content start',

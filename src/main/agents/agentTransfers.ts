@@ -77,6 +77,8 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
       const request = (isSecure && !connection ? httpsRequest : httpRequest)(options)
       request.setTimeout(STALLED_MS, () => life.abort(new Error('The transfer has stalled')))
       request.on('error', reject)
+      // Alone after a switch to another protocol, which nobody asked for.
+      request.on('close', () => reject(new Error('Download failed: the agent sent no file')))
       request.on('response', reply => {
         const { statusCode = 0 } = reply
         if (statusCode >= 200 && statusCode < 300) return resolve(reply)

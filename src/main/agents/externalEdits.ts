@@ -12,7 +12,8 @@ import type {
   Outcome,
   SaveFileReply,
 } from '@/bridge/channels'
-import { removeFolder, resolveInside } from '../files/files'
+import { removeFolder } from '../files/files'
+import { resolveInside } from '../shell/resolveInside'
 import { toReply } from './transferReply'
 import { INSTANCE_MARK, isInUse, markInUse, unmark } from '../files/instanceMarks'
 import { isProgramFile } from './programFiles'

@@ -2,17 +2,7 @@ import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { clearHalfWritten, resolveInside, temporaryNameFor } from './files'
-
-it.each(['../x', '/etc/passwd', '.', 'NUL', 'sub/con.txt', 'COM1', 'lpt9.log', 'a.txt:stream', 'aux .cfg'])(
-  'refuses "%s", which names no file of the folder',
-  path => expect(() => resolveInside('/srv/edit', path)).toThrow(),
-)
-
-it('takes ordinary names', () => {
-  for (const path of ['console.txt', 'com/port.cfg', 'nullable', 'a b/lpt.txt'])
-    expect(resolveInside('/srv/edit', path)).toContain('edit')
-})
+import { clearHalfWritten, temporaryNameFor } from './files'
 
 it('clears what killed managers were writing, and nothing else', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'velmora-half-'))

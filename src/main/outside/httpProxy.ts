@@ -1,4 +1,4 @@
-import http from 'node:http'
+import http, { type IncomingMessage } from 'node:http'
 import https from 'node:https'
 import { text } from 'node:stream/consumers'
 import type { HttpProxyReply, HttpProxyRequest } from '@/bridge/channels'
@@ -6,7 +6,7 @@ import type { Addresses } from './addresses'
 import { MINUTE } from '../time'
 
 /** Makes an HTTPS request for the page, which could not read the reply itself. */
-export function makeHttpRequest(
+export async function makeHttpRequest(
   { hostname, port, path, method = 'GET', headers, body }: HttpProxyRequest,
   addresses: Pick<Addresses, 'originOf'>,
   timeoutMs = MINUTE,
@@ -14,28 +14,25 @@ export function makeHttpRequest(
   const origin = new URL(addresses.originOf(hostname))
   const { request } = origin.protocol === 'http:' ? http : https
   const signal = AbortSignal.timeout(timeoutMs)
+  const options = {
+    hostname: origin.hostname.replace(/^\[|\]$/g, ''), // IPv6 addresses lose their brackets
+    port: origin.port || port || 443,
+    path,
+    method,
+    headers,
+    signal,
+  }
 
-  return new Promise((resolve, reject) => {
-    const fail = (cause: Error) =>
-      reject(signal.aborted ? new Error(`${hostname} did not answer in time`, { cause }) : cause)
-
-    request(
-      {
-        hostname: origin.hostname.replace(/^\[|\]$/g, ''), // IPv6 addresses lose their brackets
-        port: origin.port || port || 443,
-        path,
-        method,
-        headers,
-        signal,
-      },
-      response => {
-        text(response).then(
-          body => resolve({ statusCode: response.statusCode ?? 0, headers: response.headers, body }),
-          fail,
-        )
-      },
-    )
-      .on('error', fail)
-      .end(body)
-  })
+  try {
+    const response = await new Promise<IncomingMessage>((resolve, reject) => {
+      request(options, resolve)
+        .on('error', reject)
+        // Alone after a switch to another protocol, which nobody asked for.
+        .on('close', () => reject(new Error(`${hostname} gave no answer`)))
+        .end(body)
+    })
+    return { statusCode: response.statusCode ?? 0, headers: response.headers, body: await text(response) }
+  } catch (cause) {
+    throw signal.aborted ? new Error(`${hostname} did not answer in time`, { cause }) : cause
+  }
 }

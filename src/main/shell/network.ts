@@ -1,27 +1,7 @@
-import { readFile } from 'node:fs/promises'
-import { extname, join, normalize } from 'node:path'
 import type { Protocol } from 'devtools-protocol'
 import type { Detours } from './detours'
 import type { DevTools } from './devtools'
-
-const CONTENT_TYPES: Record<string, string> = {
-  '.css': 'text/css',
-  '.gif': 'image/gif',
-  '.html': 'text/html; charset=utf-8',
-  '.ico': 'image/x-icon',
-  '.jpg': 'image/jpeg',
-  '.js': 'text/javascript',
-  '.json': 'application/json',
-  '.mjs': 'text/javascript',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.ttf': 'font/ttf',
-  '.txt': 'text/plain; charset=utf-8',
-  '.wasm': 'application/wasm',
-  '.webp': 'image/webp',
-  '.woff': 'font/woff',
-  '.woff2': 'font/woff2',
-}
+import { readPageFile } from './pageFile'
 
 interface NetworkOptions {
   /** Where the page lives. Without a development server nothing listens there: the shell answers itself. */
@@ -64,7 +44,7 @@ export async function controlNetwork(devtools: DevTools, options: NetworkOptions
       await options.windowReady(frameId, request.url)
     }
     if (isOwn(request.url) && !options.isDevServer) {
-      const file = await readPageFile(options.pageDir, request.url)
+      const file = await readPageFile(options.pageDir, new URL(request.url).pathname)
       if (!file) return devtools.send('Fetch.fulfillRequest', { requestId, responseCode: 404 })
       return devtools.send('Fetch.fulfillRequest', {
         requestId,
@@ -140,11 +120,4 @@ export async function controlNetwork(devtools: DevTools, options: NetworkOptions
 
 function header(request: Protocol.Network.Request, wanted: string): string | undefined {
   return Object.entries(request.headers).find(([name]) => name.toLowerCase() === wanted)?.[1]
-}
-
-async function readPageFile(pageDir: string, url: string) {
-  const path = decodeURIComponent(new URL(url).pathname).replace(/\/$/, '/index.html')
-  const file = join(pageDir, normalize(`/${path}`)) // normalised from the root, it can't climb out of the folder
-  const content = await readFile(file).catch(() => undefined)
-  return content && { content, type: CONTENT_TYPES[extname(file)] ?? 'application/octet-stream' }
 }

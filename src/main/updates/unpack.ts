@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { promisify } from 'node:util'
 import { crc32, inflateRaw } from 'node:zlib'
-import { resolveInside } from '../files/files'
+import { resolveInside } from '../shell/resolveInside'
 
 const END = Buffer.from('PK\x05\x06')
 const DEFLATED = 8
