@@ -194,6 +194,7 @@ describe('saved agents that can not be read', () => {
     await app.page.evaluate(() => localStorage.setItem('websocketConnections', '[{"name":'))
     await app.page.reload()
     await app.sees('Install an Agent on a host')
+    await app.sees(/empty list. The damaged one was kept as websocketConnections\.damaged/)
     expect(await app.page.evaluate(() => Object.values(localStorage))).toContain('[{"name":')
   })
 })

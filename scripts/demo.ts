@@ -1,7 +1,8 @@
 // The manager beside simulated hosts, to look around without an agent: npm run demo
 import { demoCatalogues } from '../simulator/demoCatalogues'
 import { OutsideServices } from '../simulator/outside'
-import { createUserData, noKeyring } from '../simulator/userData'
+import { memoryKeyring } from '../simulator/services/keyring'
+import { createUserData } from '../simulator/userData'
 import { startDemoHosts } from '../simulator/demoHosts'
 import { hasDisplay } from '../src/main/shell/browser'
 import { startManager } from '../src/main/start'
@@ -29,7 +30,7 @@ const manager = await startManager({
   userDataDir: userData.path,
   pageDir: 'build/page',
   browserPath,
-  secrets: noKeyring,
+  secrets: memoryKeyring(),
   addresses: outside.hostAddresses(),
   globals: { outsideAddressOverrides: outside.pageAddresses() },
 })

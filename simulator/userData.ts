@@ -22,6 +22,7 @@ export async function createUserData(agents: StoredConnection[], isSetUp = true)
 /** Leaves the keyring of whoever runs this alone. */
 export const noKeyring: Secrets = {
   isAvailable: async () => false,
+  askAgain() {},
   encrypt: () => Promise.reject(new Error('No keyring here')),
   decrypt: () => Promise.reject(new Error('No keyring here')),
 }

@@ -1,14 +1,15 @@
 import { chromium, type Page } from 'playwright-core'
 import type { SimulatedAgent } from '../../simulator/agent/agent'
 import type { OutsideServices } from '../../simulator/outside'
-import { createUserData, noKeyring } from '../../simulator/userData'
+import { createUserData } from '../../simulator/userData'
+import type { Secrets } from '../../src/main/shell/shell'
 import { startManager } from '../../src/main/start'
 import { App, type OpenManager } from './app'
 import { isHeadless } from './headless'
 import { pageStorage, type StartState } from './startState'
 
 /** One host process and its browser for the tests of a file; each test finds a freshly loaded page. */
-export function shareDesktop(usualOutside: OutsideServices) {
+export function shareDesktop(usualOutside: OutsideServices, secrets: Secrets) {
   let shared: Promise<Desktop> | undefined
 
   return {
@@ -17,8 +18,8 @@ export function shareDesktop(usualOutside: OutsideServices) {
       const isUsual = outside === usualOutside && state.isSetUp
       if (isUsual && (await shared)?.hasEnded) shared = undefined
       const desktop = await (isUsual
-        ? (shared ??= startDesktop(outside))
-        : startDesktop(outside, state.isSetUp))
+        ? (shared ??= startDesktop(outside, secrets))
+        : startDesktop(outside, secrets, state.isSetUp))
       const { app, close } = await desktop.open(state, agent)
       return {
         app,
@@ -35,14 +36,14 @@ export function shareDesktop(usualOutside: OutsideServices) {
 type Desktop = Awaited<ReturnType<typeof startDesktop>>
 
 /** The real host process in this very process, with a window of its own browser. */
-async function startDesktop(outside: OutsideServices, isSetUp = true) {
+async function startDesktop(outside: OutsideServices, secrets: Secrets, isSetUp = true) {
   const userData = await createUserData([], isSetUp)
   const manager = await startManager({
     userDataDir: userData.path,
     pageDir: 'build/page',
     headless: isHeadless,
     allowDebugging: true,
-    secrets: noKeyring,
+    secrets,
     globals: { outsideAddressOverrides: outside.pageAddresses() },
     addresses: outside.hostAddresses(),
     openOutside: async target => void (await fetch(target).catch(() => {})), // as the operator's browser would

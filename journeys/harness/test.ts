@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, test as base } from 'vitest'
 import { type AgentOptions, startAgent } from '../../simulator/agent/agent'
 import { OutsideServices } from '../../simulator/outside'
+import { memoryKeyring } from '../../simulator/services/keyring'
 import { openInBrowser, shareBrowser } from './browserMode'
 import { shareDesktop } from './desktop'
 import { type StartState, startStateFor } from './startState'
@@ -39,8 +40,9 @@ export const test = base
     onCleanup(close)
     return getBrowser
   })
-  .extend('desktop', { scope: 'file' }, async ({ usualOutside }, { onCleanup }) => {
-    const desktop = shareDesktop(usualOutside)
+  .extend('keyring', { scope: 'file' }, () => memoryKeyring())
+  .extend('desktop', { scope: 'file' }, async ({ usualOutside, keyring }, { onCleanup }) => {
+    const desktop = shareDesktop(usualOutside, keyring)
     onCleanup(desktop.close)
     return desktop
   })

@@ -1,7 +1,8 @@
 import { chromium } from 'playwright-core'
 import type { SimulatedAgent } from '../../simulator/agent/agent'
 import type { OutsideServices } from '../../simulator/outside'
-import { createUserData, noKeyring } from '../../simulator/userData'
+import { memoryKeyring } from '../../simulator/services/keyring'
+import { createUserData } from '../../simulator/userData'
 import { startManager } from '../../src/main/start'
 
 /** The real manager without a window, once it is connected to all these agents. `close` ends the agents too. */
@@ -17,7 +18,7 @@ export async function openManager(agents: SimulatedAgent[], outside: OutsideServ
     pageDir: 'build/page',
     headless: true,
     allowDebugging: true,
-    secrets: noKeyring,
+    secrets: memoryKeyring(),
     addresses: outside.hostAddresses(),
     globals: { outsideAddressOverrides: outside.pageAddresses() },
   })

@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser } from 'playwright-core'
 import type { OutsideServices } from '../../simulator/outside'
-import { createUserData, noKeyring } from '../../simulator/userData'
+import { memoryKeyring } from '../../simulator/services/keyring'
+import { createUserData } from '../../simulator/userData'
 import { startManager } from '../../src/main/start'
 
 const ROUNDS = 5
@@ -28,7 +29,7 @@ export async function measureTransfers(browser: Browser, outside: OutsideService
     pageDir: 'build/page',
     headless: true,
     allowDebugging: true,
-    secrets: noKeyring,
+    secrets: memoryKeyring(),
     addresses: outside.hostAddresses(),
     globals: { outsideAddressOverrides: outside.pageAddresses() },
     answerSaveDialog: () => path,

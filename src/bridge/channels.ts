@@ -19,6 +19,8 @@ export interface Requests {
   /** Rejects when the list exists but can't be read now; then it must not be written either. */
   'connections:read': () => StoredConnection[]
   'connections:write': (connections: StoredConnection[]) => void
+  /** The next reading asks a keyring that was locked or missing once more. */
+  'connections:ask-keyring': () => void
   save_file: (data: FileData, suggestedPath: string) => SaveFileReply
   /** The operator chooses where downloads go. Answers the name by which the host knows the place; null when cancelled. */
   'choose-download-place': (suggestedName: string, isFolder: boolean) => string | null
@@ -96,6 +98,7 @@ export interface HostMessages {
   toggle_debug: Record<string, never>
   /** The saved agents were written, by this manager or another one. */
   'connections-changed': Record<string, never>
+  'connections-notice': SavedListNotice
   'file-viewer-init': FileViewerPayload
   update_event: UpdateEvent
   'external-edit-changed': ExternalEditChange
@@ -138,6 +141,8 @@ export interface SavedConnection {
   username: string
   /** Empty when the stored password can't be decrypted; the stored text stays until a new one is set. */
   password: string
+  /** The password is empty because the system's keyring is locked or missing. Never stored. */
+  isKeyringLocked?: boolean
   displayName: string
   /** Position in the list. */
   hierarchy: number
@@ -147,6 +152,12 @@ export interface SavedConnection {
 /** A saved entry as it lies in the file: older ones lack the later fields. */
 export type StoredConnection = Pick<SavedConnection, 'name' | 'url' | 'username' | 'password'> &
   Partial<SavedConnection>
+
+/** What the operator has to know about how the list is kept. */
+export type SavedListNotice =
+  | { notice: 'damaged'; keptAs: string }
+  /** Passwords were stored without a keyring to encrypt them. */
+  | { notice: 'unencrypted' }
 
 /** A list of numbers holds one byte each. */
 export type FileData = Uint8Array | string | number[]

@@ -143,7 +143,10 @@ function createDesktopApi(ipc: HostIpc) {
     connectionsPersist: {
       read: () => ipc.invoke('connections:read'),
       write: (...args: Parameters<Requests['connections:write']>) => ipc.invoke('connections:write', ...args),
+      askKeyring: () => ipc.invoke('connections:ask-keyring'),
       onChanged: (callback: () => void) => listenToPayload('connections-changed', callback),
+      onNotice: (callback: (notice: HostMessages['connections-notice']) => void) =>
+        listenToPayload('connections-notice', callback),
     },
     appSettings: {
       get: () => ipc.invoke('app-settings:get'),

@@ -52,7 +52,11 @@ export function createServices(context: ServicesContext) {
       tell(mainWindow(), channel, payload)
 
   const storedSecrets = createStoredSecrets(context.secrets)
-  const connections = createConnectionsFile(join(userDataDir, 'connections.json'), storedSecrets)
+  const connections = createConnectionsFile(
+    join(userDataDir, 'connections.json'),
+    storedSecrets,
+    sendToMain('connections-notice'),
+  )
   const regions = createRegions(addresses, context.settings)
   const catalogues = createWorkshopCatalogues(addresses, regions)
   const findIpData = createIpData(addresses)
@@ -95,6 +99,7 @@ export function createServices(context: ServicesContext) {
     ipdata: (_from, ip) => findIpData(ip),
     'connections:read': () => connections.read(),
     'connections:write': (_from, list) => connections.write(list),
+    'connections:ask-keyring': () => context.secrets.askAgain(),
     save_file: (from, data, suggestedPath) => saveFile(from, data, suggestedPath, writeSaved),
     'make-http-request': (_from, request) => makeHttpRequest(request, addresses),
     'show-notification': (_from, notification) => notify(notification),

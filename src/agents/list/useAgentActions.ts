@@ -5,6 +5,7 @@ import { checkAgentAvailability } from '@/core/connections/probes'
 import { getConnection, titleOf, type AgentConnection } from '@/core/connections/registry'
 import { leaveSocket } from '@/core/connections/release'
 import { removeConnection } from '@/core/connections/removal'
+import { askKeyringAgain } from '@/core/connections/startAgents'
 import { notify } from '@/core/notifications/notificationService'
 import { useManagerStore } from '@/core/stores/manager'
 import { useI18n } from '@/core/texts/texts'
@@ -42,6 +43,7 @@ export function useAgentActions() {
     const title = titleOf(connection)
     if (!getConnection(name)) return 'Connection details not found'
 
+    if (connection.signInFailure === 'keyring_locked') await askKeyringAgain(connection)
     leaveSocket(connection)
     notify({ type: 'info', title: 'Checking availability', text: `Verifying ${title} is reachable` })
     if (!(await checkAgentAvailability(name))) return diagnosisOf(connection) ?? `${title} is not available`

@@ -1,4 +1,5 @@
 import type { StoredConnection } from '@/bridge/channels'
+import { tellOfSavedList } from './savedListNotices'
 import { openPassword, sealPassword } from './passwordSeal'
 
 /** The saved agents of browser mode, in the page's local storage. */
@@ -22,6 +23,7 @@ function readStored(): StoredConnection[] {
   localStorage.setItem(aside, text)
   localStorage.removeItem(BROWSER_LIST_KEY)
   console.warn('[ws] The list of saved agents is damaged and was kept as', aside)
+  void tellOfSavedList({ notice: 'damaged', keptAs: aside })
   return []
 }
 

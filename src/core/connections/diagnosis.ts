@@ -12,6 +12,8 @@ const REACHABILITY_TEXTS: Record<ReachabilityReason, TextKey> = {
   unanswered: 'agents.reachability.unanswered',
   unreadable: 'agents.reachability.unreadable',
   hung_up: 'agents.reachability.hung_up',
+  keyring_locked: 'agents.reachability.keyring_locked',
+  password_missing: 'agents.reachability.password_missing',
 }
 
 export const isSigningIn = ({ isConnected, isAuthenticated }: AgentConnection) =>

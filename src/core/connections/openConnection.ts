@@ -106,7 +106,7 @@ export async function connectAgent(agentLabel: string, { preflight = false } = {
   const { connectionString, statusURL, username, password } = record
   if (!connectionString || !username || !password) {
     record.availability = 'error'
-    record.reachabilityReason = 'session_rejected'
+    record.reachabilityReason = record.signInFailure ??= 'password_missing'
     return false
   }
   try {

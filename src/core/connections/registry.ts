@@ -21,6 +21,10 @@ export type ReachabilityReason =
   | 'unreadable'
   /** It hung up by itself. */
   | 'hung_up'
+  /** The system's keyring, which the saved password needs, is locked or missing. */
+  | 'keyring_locked'
+  /** None was saved, or its key is gone. */
+  | 'password_missing'
 
 /** The live state of one agent. Screens read it in place and follow every change of a field. */
 export interface AgentConnection {

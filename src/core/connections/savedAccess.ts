@@ -1,6 +1,12 @@
 import { parseAgentUrl, placeOf } from './addresses'
-import type { AgentConnection } from './registry'
-import { loadConnections } from './savedConnections'
+import type { AgentConnection, ReachabilityReason } from './registry'
+import { lacksPassword, loadConnections, type SavedConnection } from './savedConnections'
+
+/** Why nobody can sign in with a saved entry, if anything is missing in it. */
+export function passwordFault(entry: SavedConnection): ReachabilityReason | undefined {
+  if (!lacksPassword(entry)) return undefined
+  return entry.isKeyringLocked ? 'keyring_locked' : 'password_missing'
+}
 
 /** Another manager may have saved a new password or address of the agent. */
 export async function takeSavedAccess(record: AgentConnection) {
@@ -12,4 +18,10 @@ export async function takeSavedAccess(record: AgentConnection) {
     Object.assign(record, placeOf(address), { connectionString: entry.url })
   record.username = entry.username || record.username
   record.password = entry.password || record.password
+  if (!record.password) record.signInFailure = passwordFault(entry)
+  else if (lacksAccess(record)) record.signInFailure = undefined
 }
+
+/** True when no agent was asked, since the manager itself has no password to send. */
+export const lacksAccess = ({ signInFailure }: AgentConnection) =>
+  signInFailure === 'keyring_locked' || signInFailure === 'password_missing'

@@ -3,8 +3,17 @@ import { parseAgentUrl, placeOf } from './addresses'
 import { connectAgent } from './openConnection'
 import { checkAgentAvailability } from './probes'
 import { BROWSER_LIST_KEY } from './browserList'
-import { dropConnection, getConnection, newConnection, storeConnection, websocketStore } from './registry'
+import {
+  dropConnection,
+  getConnection,
+  newConnection,
+  storeConnection,
+  websocketStore,
+  type AgentConnection,
+} from './registry'
 import { leaveSocket } from './release'
+import { passwordFault } from './savedAccess'
+import { tellOfSavedList } from './savedListNotices'
 import {
   checkPasswordIntegrity,
   lacksPassword,
@@ -62,9 +71,25 @@ export async function takeListChanges() {
   seekAgents(saved.filter(({ name }) => !known.has(name)))
 }
 
+/** Asks the system's keyring once more, and connects the others that waited for it like `pressed`. */
+export async function askKeyringAgain(pressed: AgentConnection) {
+  await desktopAPI!.connectionsPersist.askKeyring()
+  const saved = await loadConnections().catch(() => []) // reported where the list is read
+  seekAgents(
+    saved.filter(entry => {
+      const record = getConnection(entry.name)
+      if (record === pressed || record?.signInFailure !== 'keyring_locked') return false
+      record.signInFailure = passwordFault(entry)
+      return !record.signInFailure
+    }),
+  )
+}
+
 /** The start-up calls it once. */
 export function followSavedList() {
-  if (globalThis.desktopAPI) globalThis.desktopAPI.connectionsPersist.onChanged(() => void takeListChanges())
+  const persisted = globalThis.desktopAPI?.connectionsPersist
+  persisted?.onNotice(notice => void tellOfSavedList(notice))
+  if (persisted) persisted.onChanged(() => void takeListChanges())
   else addEventListener('storage', ({ key }) => key === BROWSER_LIST_KEY && void takeListChanges())
 }
 
@@ -87,7 +112,8 @@ export async function restoreConnections(only?: string | null): Promise<SavedCon
   if (saved.some(lacksPassword))
     console.warn('[Password Integrity] Some connections have missing passwords. They may fail to connect.')
 
-  for (const { name, url, username, password, displayName, autoConnect } of saved) {
+  for (const entry of saved) {
+    const { name, url, username, password, displayName, autoConnect } = entry
     if (getConnection(name)) continue
     const address = parseAgentUrl(url)
     if (!address.valid) {
@@ -100,6 +126,7 @@ export async function restoreConnections(only?: string | null): Promise<SavedCon
         ...{ name, username, password, connectionString: url },
         displayName: displayName || name,
         autoConnect: autoConnect ?? true,
+        signInFailure: passwordFault(entry),
       }),
     )
   }

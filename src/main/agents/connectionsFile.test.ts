@@ -75,12 +75,14 @@ it.each(['{"name":"a"}', '[{"name":"a"', ''])(
   'sets aside %j, which is no list, and starts anew',
   async text => {
     await writeFile(path, text)
-    const file = createConnectionsFile(path, keyring)
+    const tell = vi.fn()
+    const file = createConnectionsFile(path, keyring, tell)
     expect(await file.read()).toEqual([])
     await file.write([agent('new')])
 
     const [damaged] = (await readdir(folder)).filter(name => name.includes('damaged'))
     expect(await readFile(join(folder, damaged!), 'utf8')).toBe(text)
+    expect(tell.mock.calls).toEqual([[{ notice: 'damaged', keptAs: join(folder, damaged!) }]])
     expect(await file.read()).toEqual([agent('new')])
   },
 )

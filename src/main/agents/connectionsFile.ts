@@ -1,4 +1,4 @@
-import type { StoredConnection } from '@/bridge/channels'
+import type { SavedListNotice, StoredConnection } from '@/bridge/channels'
 import { createQueue, readStored, replaceFile, watchFile } from '../files/files'
 import type { StoredSecrets } from '../files/storedSecrets'
 
@@ -9,13 +9,18 @@ type FileEntry = StoredConnection & { isPasswordEncrypted?: true }
  * The saved agent list. It is always written whole, so a list that can't be read now must not be replaced:
  * reading and writing then reject, and the file stays as it is.
  */
-export function createConnectionsFile(path: string, secrets: StoredSecrets) {
+export function createConnectionsFile(
+  path: string,
+  secrets: StoredSecrets,
+  tell: (notice: SavedListNotice) => void = () => {},
+) {
   const enqueue = createQueue()
 
   async function readEntries(): Promise<FileEntry[]> {
     const warning = '[connectionsStore] readConnections failed:'
     try {
-      const list = (await readStored(path, Array.isArray, warning)) ?? []
+      const tellDamage = (keptAs: string) => tell({ notice: 'damaged', keptAs })
+      const list = (await readStored(path, Array.isArray, warning, tellDamage)) ?? []
       return list.filter(entry => entry !== null && typeof entry === 'object')
     } catch (cause) {
       console.warn(warning, cause)
@@ -29,11 +34,14 @@ export function createConnectionsFile(path: string, secrets: StoredSecrets) {
       return { ...connection, password: await secrets.decrypt(connection.password) }
     } catch {
       console.warn(`[connectionsStore] The password of "${connection.name}" can't be decrypted`)
-      return { ...connection, password: '' }
+      return { ...connection, password: '', isKeyringLocked: !(await secrets.isAvailable()) }
     }
   }
 
-  async function toFile(connection: StoredConnection, stored: FileEntry[]): Promise<FileEntry> {
+  async function toFile(
+    { isKeyringLocked: _, ...connection }: StoredConnection,
+    stored: FileEntry[],
+  ): Promise<FileEntry> {
     if (!connection.password) {
       // The page clears no password: it got none, because the keyring was locked or has lost its key.
       const previous = stored.find(entry => entry.name === connection.name && entry.isPasswordEncrypted)
@@ -51,6 +59,8 @@ export function createConnectionsFile(path: string, secrets: StoredSecrets) {
         const stored = await readEntries()
         const entries = await Promise.all(connections.map(connection => toFile(connection, stored)))
         await replaceFile(path, JSON.stringify(entries))
+        const isPlain = ({ password, isPasswordEncrypted }: FileEntry) => password && !isPasswordEncrypted
+        if (entries.some(isPlain)) tell({ notice: 'unencrypted' })
       }),
 
     whenWritten: () => enqueue(async () => {}),

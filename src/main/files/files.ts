@@ -66,6 +66,7 @@ export async function readStored<T>(
   path: string,
   isIntact: (content: unknown) => content is T,
   warning: string,
+  tellDamage?: (keptAs: string) => void,
 ): Promise<T | null> {
   let text: string
   try {
@@ -80,6 +81,7 @@ export async function readStored<T>(
   const aside = path.replace(/(\.json)?$/, `.damaged-${new Date().toISOString().replaceAll(':', '-')}.json`)
   await rename(path, aside)
   console.warn(warning, 'the file is damaged and was kept as', aside)
+  tellDamage?.(aside)
   return null
 }
 

@@ -7,6 +7,7 @@ export function createStoredSecrets(secrets: Secrets) {
   let hasWarned = false
 
   return {
+    isAvailable: secrets.isAvailable,
     async canEncrypt() {
       const isAvailable = await secrets.isAvailable()
       if (!isAvailable && !hasWarned) {

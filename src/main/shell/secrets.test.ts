@@ -8,8 +8,7 @@ vi.mock('@napi-rs/keyring', () => ({
   },
 }))
 
-it('asks for a refused keyring again only after a while', async () => {
-  vi.useFakeTimers()
+it('asks a refused keyring again only when told to', async () => {
   getSecret.mockRejectedValue(new Error('unlock prompt was dismissed'))
   const secrets = openSecrets('Test')
   expect(await secrets.isAvailable()).toBe(false)
@@ -17,7 +16,6 @@ it('asks for a refused keyring again only after a while', async () => {
   expect(getSecret).toHaveBeenCalledTimes(1)
 
   getSecret.mockResolvedValue([...Buffer.alloc(32, 7)])
-  vi.advanceTimersByTime(60_000)
+  secrets.askAgain()
   expect(await secrets.decrypt(await secrets.encrypt('secret'))).toBe('secret')
-  vi.useRealTimers()
 })

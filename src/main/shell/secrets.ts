@@ -6,8 +6,6 @@ const NONCE_BYTES = 12
 const TAG_BYTES = 16
 /** A locked keyring asks the operator for its password; this is the time to type it. */
 const KEYRING_TIMEOUT_MS = 60_000
-/** An operator who has refused to unlock it is not asked again for the next text. */
-const ASK_AGAIN_AFTER_MS = 60_000
 
 /**
  * The keyring holds one random key under the name `service`; texts are encrypted with it here (AES-256-GCM),
@@ -15,11 +13,13 @@ const ASK_AGAIN_AFTER_MS = 60_000
  */
 export function openSecrets(service: string): Secrets {
   let key: Promise<Buffer> | undefined
+  let hasFailed = false
 
   function getKey() {
     if (!key) {
+      hasFailed = false
       key = readOrCreateKey(service)
-      key.catch(() => setTimeout(() => (key = undefined), ASK_AGAIN_AFTER_MS).unref())
+      key.catch(() => (hasFailed = true))
     }
     return key
   }
@@ -30,6 +30,10 @@ export function openSecrets(service: string): Secrets {
         () => true,
         () => false,
       ),
+
+    askAgain() {
+      if (hasFailed) key = undefined
+    },
 
     async encrypt(text) {
       const nonce = randomBytes(NONCE_BYTES)

@@ -154,8 +154,10 @@ export interface PageChannels {
 
 /** Encryption with a key that the operating system's keyring keeps; see `openSecrets` in `secrets.ts`. */
 export interface Secrets {
-  /** False where no keyring runs; `encrypt` and `decrypt` reject then. */
+  /** False while the keyring is locked or missing; `encrypt` and `decrypt` reject then. */
   isAvailable(): Promise<boolean>
+  /** A keyring that didn't open stays closed until this is called, since each attempt may ask the operator. */
+  askAgain(): void
   encrypt(text: string): Promise<Buffer>
   decrypt(encrypted: Buffer): Promise<string>
 }
