@@ -31,7 +31,7 @@ test('a newcomer chooses a region and connects the first agent, after some wrong
   await app.fill('Password', 'two words')
   await app.fill('Port', '9')
   await app.press('Complete')
-  await app.sees('The password can hold letters')
+  await app.sees('The password can contain letters')
   expect(agent.visits).toEqual([])
 
   await app.fill('Password', 'wrong')
