@@ -33,7 +33,7 @@ export interface Operation<Subject extends unknown[] = []> {
  * `ModalBasic` as `operation` it runs on submit; they stay until it has ended, and close only if it went well.
  *
  *     const removal = useOperation({
- *       question: () => confirm.value?.open(),
+ *       question: () => confirm.value?.open(t('SettingsFirewall.deleteModal.title')),
  *       request: (rule: FirewallRule) => askAgent(agent, 'firewall_delete_rule', { id: rule.id }, MINUTE),
  *       done: 'SettingsFirewall.messages.deleted',
  *       failed: 'SettingsFirewall.errors.delete',

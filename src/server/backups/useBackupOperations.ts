@@ -32,8 +32,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   const progress = ref({ current: 0, total: 0 })
 
   function ask(key: TextKey, values?: Record<string, unknown>) {
-    confirm.value!.setMessage(t(key, values))
-    return confirm.value!.open()
+    return confirm.value!.open(t(key, values))
   }
   const tell = (key: TextKey, values?: Record<string, unknown>) =>
     notify({ type: 'info', title: t(key, values) })

@@ -40,8 +40,7 @@ export function useFileOperations(screen: Screen) {
     notify({ type: 'error', title, text: reasonOf(failure) })
 
   function ask(question: string) {
-    confirm.value!.setMessage(question)
-    return confirm.value!.open()
+    return confirm.value!.open(question)
   }
 
   async function askForName(
