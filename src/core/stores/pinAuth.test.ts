@@ -1,10 +1,12 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { loadTranslations } from '../texts/texts'
 import { usePinAuthStore } from './pinAuth'
 import { useSettingsStore } from './settings'
 import { openTestPage } from './testPage'
 
 const MINUTE = 60_000
 
+beforeAll(() => loadTranslations('en'))
 beforeEach(() => vi.useFakeTimers({ now: Date.UTC(2026, 0, 1) }))
 afterEach(() => {
   vi.useRealTimers()

@@ -1,5 +1,6 @@
 import { computed, customRef, ref } from 'vue'
 import { defineStore } from 'pinia'
+import { translate } from '../texts/texts'
 import { useSettingsStore } from './settings'
 import { wholeMinutes } from './settingsDefaults'
 
@@ -68,12 +69,16 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
   /** Unlocks, or throws with the message that the prompt shows. */
   async function verifyPin(entered: string): Promise<true> {
     if (isInBackoff.value)
-      throw new Error(`Please wait ${remainingBackoffTime.value} seconds before trying again`)
-    if (!settings.isPinSet) throw new Error('No PIN is set')
-    if (!settings.validatePin(entered)) throw countFailure('Invalid PIN format')
+      throw new Error(translate('pinPrompt.errors.wait', { seconds: remainingBackoffTime.value }))
+    if (!settings.isPinSet) throw new Error(translate('pinPrompt.errors.notSet'))
+    if (!settings.validatePin(entered)) throw countFailure(translate('pinPrompt.errors.format'))
     if (!(await settings.matchesPin(entered)))
       throw countFailure(
-        promptAttempts.value + 1 >= maxAttempts.value ? 'Too many failed attempts' : 'Incorrect PIN',
+        translate(
+          promptAttempts.value + 1 >= maxAttempts.value
+            ? 'pinPrompt.errors.tooMany'
+            : 'pinPrompt.errors.incorrect',
+        ),
       )
 
     unlock()

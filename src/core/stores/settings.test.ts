@@ -1,4 +1,5 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { loadTranslations } from '../texts/texts'
 import { useSettingsStore } from './settings'
 import { defaultSettings } from './settingsDefaults'
 import { openTestPage } from './testPage'
@@ -13,6 +14,7 @@ async function openSettings(settings?: object, hostFile?: object) {
   return { store, page }
 }
 
+beforeAll(() => loadTranslations('en'))
 afterEach(() => {
   vi.unstubAllGlobals()
   vi.restoreAllMocks()

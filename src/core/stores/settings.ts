@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { defineStore } from 'pinia'
 import { resolveRegion, RUSSIAN_CONTENT_SOURCES } from '@/bridge/regions'
-import { setLanguage } from '../texts/texts'
+import { setLanguage, translate } from '../texts/texts'
 import { usePinAuthStore } from './pinAuth'
 import { canDigestPins, createPinRecord, isPinRecord, isSixDigits, matchesPinRecord } from './pinRecord'
 import {
@@ -229,9 +229,8 @@ export const useSettingsStore = defineStore('settings', () => {
 
   /** Resolves once the PIN is stored. The first PIN is asked for at once. */
   async function setPin(pin: string) {
-    if (!isSixDigits(pin)) throw new Error('PIN must be exactly 6 digits')
-    if (!canDigestPins())
-      throw new Error('A PIN can only be set when the manager is opened over HTTPS or on this computer')
+    if (!isSixDigits(pin)) throw new Error(translate('settings.security.pin_validation_error'))
+    if (!canDigestPins()) throw new Error(translate('settings.security.pin_insecure_page_error'))
 
     const isFirst = settings.value.security.pin === null
     const record = await createPinRecord(pin)
@@ -247,7 +246,7 @@ export const useSettingsStore = defineStore('settings', () => {
   }
 
   async function changePin(currentPin: string, newPin: string) {
-    if (!(await matchesPin(currentPin))) throw new Error('Current PIN is incorrect')
+    if (!(await matchesPin(currentPin))) throw new Error(translate('settings.security.pin_incorrect_error'))
     await setPin(newPin)
   }
 

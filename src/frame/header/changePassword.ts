@@ -3,8 +3,7 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import { adoptPassword } from '@/core/connections/newPassword'
 import { probeAgentCredentials } from '@/core/connections/probes'
 import type { AgentConnection } from '@/core/connections/registry'
-
-const REFUSED = 'The agent does not accept the new password. The old one stays in use.'
+import { translate } from '@/core/texts/texts'
 
 /** Changes the operator's own password on an agent. Answers why it failed; the old password is in force then. */
 export async function changePassword(
@@ -17,13 +16,12 @@ export async function changePassword(
 
   // An agent that is slow to answer may have changed it all the same: only a sign-in tells.
   const { ok, reason } = await probeAgentCredentials(statusURL, username, password)
-  if (reason === 'session_rejected') return REFUSED
-  if (!ok && reply.status !== 'ok')
-    return 'The agent did not say whether it took the new password. The old one stays saved.'
+  if (reason === 'session_rejected') return translate('header.password_refused')
+  if (!ok && reply.status !== 'ok') return translate('header.password_unanswered')
   try {
-    if (!(await adoptPassword(connection, password))) return REFUSED
+    if (!(await adoptPassword(connection, password))) return translate('header.password_refused')
   } catch {
-    return 'The agent has changed it, but it could not be saved here. Enter it again in the settings of the agent.'
+    return translate('header.password_not_saved')
   }
   return undefined
 }

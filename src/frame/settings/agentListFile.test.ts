@@ -1,5 +1,8 @@
-import { expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
+import { loadTranslations } from '@/core/texts/texts'
 import { adoptAgents, agentListFileName, readAgentList, writeAgentList } from './agentListFile'
+
+beforeAll(() => loadTranslations('en'))
 
 const agent = (name: string) => ({
   name,
@@ -65,5 +68,5 @@ it('gives every newcomer a free name, takes only what connects it, and reports w
     [null, 'failed'],
     [null, 'failed'],
   ])
-  expect(results[5]).toMatchObject({ original: 'd', error: expect.stringContaining('protocol') })
+  expect(results[5]).toMatchObject({ original: 'd', error: expect.stringContaining('address') })
 })

@@ -1,6 +1,7 @@
 import type { SavedConnection, StoredConnection } from '@/bridge/channels'
 import { fromBase64, toBase64 } from '@/core/values/base64'
 import { parseAgentUrl } from '@/core/connections/addresses'
+import { translate } from '@/core/texts/texts'
 
 /**
  * The file that carries saved agents to another installation: comment lines, then one line of Base64 with a JSON
@@ -26,9 +27,11 @@ export const agentListFileName = (now: Date) => `manager-agents-${now.toISOStrin
 /** The entries of such a file, as they are. Throws when it holds none. */
 export function readAgentList(text: string): unknown[] {
   const data = text.split('\n').find(line => !line.startsWith('#') && line.trim())
-  if (data === undefined) throw new Error('Invalid file format: No data found')
+  if (data === undefined)
+    throw new Error(translate('settings.import_export.notifications.invalid_file_format'))
   const list: { agents?: unknown } | null = JSON.parse(utf8.decode(fromBase64(data.trim())))
-  if (!Array.isArray(list?.agents)) throw new Error('Invalid file format: Missing agents data')
+  if (!Array.isArray(list?.agents))
+    throw new Error(translate('settings.import_export.notifications.missing_agents_data'))
   return list.agents
 }
 
@@ -73,7 +76,8 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /** An agent without a name or a valid address would be saved but shown nowhere. */
 function faultOf(name: string, url: string) {
-  if (!name.trim()) return 'The entry has no name'
-  const address = parseAgentUrl(url)
-  return address.valid ? undefined : address.error
+  if (!name.trim()) return translate('settings.import_export.notifications.nameless_entry')
+  return parseAgentUrl(url).valid
+    ? undefined
+    : translate('settings.import_export.notifications.invalid_address')
 }

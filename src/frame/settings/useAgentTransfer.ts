@@ -83,7 +83,7 @@ export function useAgentTransfer() {
       title: t('settings.import_export.notifications.import_completed_title'),
       text: t('settings.import_export.notifications.import_completed_text', {
         imported,
-        skipped_text: skipped ? `${skipped} skipped.` : '',
+        skipped_text: skipped ? t('settings.import_export.notifications.skipped', { count: skipped }) : '',
       }),
     })
     if (imported) setTimeout(announceReload, RELOAD_NOTICE_AFTER_MS)

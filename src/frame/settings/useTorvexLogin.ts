@@ -61,7 +61,7 @@ export function useTorvexLogin() {
     try {
       await desktopAPI!.startOAuthFlow()
     } catch (cause) {
-      endFlow(messageOf(cause, 'Failed to start sign-in'))
+      endFlow(messageOf(cause, t('settings.torvex_login.sign_in_failed')))
     }
   }
 
@@ -70,7 +70,7 @@ export function useTorvexLogin() {
       await desktopAPI!.oauthLogout()
       await showAccount(false)
     } catch (cause) {
-      state.oauthError = messageOf(cause, 'Failed to sign out')
+      state.oauthError = messageOf(cause, t('settings.torvex_login.sign_out_failed'))
     }
   }
 
