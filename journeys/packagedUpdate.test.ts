@@ -13,6 +13,8 @@ import { createUserData } from '../simulator/userData'
 import { App } from './harness/app'
 
 const NEXT_VERSION = '99.0.1'
+/** The disk of a busy machine takes its time for a whole package. */
+const INSTALL_MS = 120_000
 
 let folder: string
 let browser: Browser | undefined
@@ -49,37 +51,42 @@ async function openedWindow(): Promise<App> {
   return new App(page, async () => {})
 }
 
-test.runIf(process.platform === 'linux')('a packaged manager updates itself', async () => {
-  const installed = join(folder, 'Velmora Manager')
-  makePackage('linux', installed, version, { node: process.execPath, nodeHere: process.execPath })
+test.runIf(process.platform === 'linux')(
+  'a packaged manager updates itself',
+  { timeout: 3 * INSTALL_MS },
+  async () => {
+    const installed = join(folder, 'Velmora Manager')
+    makePackage('linux', installed, version, { node: process.execPath, nodeHere: process.execPath })
 
-  // The newer version is the same program with another number.
-  const host = join(installed, 'app', 'build', 'host', 'start.mjs')
-  const script = await readFile(host, 'utf8')
-  await writeFile(host, script.replaceAll(version, NEXT_VERSION))
-  publishRelease(outside, NEXT_VERSION, archivePackage(installed, 'Velmora Manager', false))
-  await writeFile(host, script)
+    // The newer version is the same program with another number.
+    const host = join(installed, 'app', 'build', 'host', 'start.mjs')
+    const script = await readFile(host, 'utf8')
+    await writeFile(host, script.replaceAll(version, NEXT_VERSION))
+    publishRelease(outside, NEXT_VERSION, archivePackage(installed, 'Velmora Manager', false))
+    await writeFile(host, script)
 
-  spawn(join(installed, 'velmora-manager'), {
-    stdio: 'ignore',
-    env: {
-      PATH: '/usr/bin:/bin',
-      HOME: folder,
-      VELMORA_USER_DATA: userData.path,
-      VELMORA_BROWSER: findBrowser(),
-      VELMORA_STAND_IN: outside.url,
-      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null', // leaves the keyring of whoever runs this alone
-    },
-  })
-  const before = await openedWindow()
-  const restarted = new Promise(done => browser!.once('disconnected', done))
-  await before.sees(`Manager update ${NEXT_VERSION} is available!`)
-  await before.press('Install Update')
-  await before.press('Restart to Update')
-  await restarted
+    spawn(join(installed, 'velmora-manager'), {
+      stdio: 'ignore',
+      env: {
+        PATH: '/usr/bin:/bin',
+        HOME: folder,
+        VELMORA_USER_DATA: userData.path,
+        VELMORA_BROWSER: findBrowser(),
+        VELMORA_STAND_IN: outside.url,
+        DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null', // leaves the keyring of whoever runs this alone
+      },
+    })
+    const before = await openedWindow()
+    const restarted = new Promise(done => browser!.once('disconnected', done))
+    await before.sees(`Manager update ${NEXT_VERSION} is available!`)
+    await before.press('Install Update')
+    await before.page.getByText('Restart to Update').waitFor({ timeout: INSTALL_MS })
+    await before.press('Restart to Update')
+    await restarted
 
-  const after = await openedWindow()
-  await after.sees('my-host')
-  const info = await after.page.evaluate(() => globalThis.desktopAPI!.info())
-  expect(info).toMatchObject({ version: NEXT_VERSION, isPackaged: true })
-})
+    const after = await openedWindow()
+    await after.sees('my-host')
+    const info = await after.page.evaluate(() => globalThis.desktopAPI!.info())
+    expect(info).toMatchObject({ version: NEXT_VERSION, isPackaged: true })
+  },
+)

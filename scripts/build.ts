@@ -9,7 +9,12 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
 
 const parts = [
-  { name: 'page', args: ['build'], config: 'vite.config.ts', sources: ['src', 'public', 'index.html'] },
+  {
+    name: 'page',
+    args: ['build'],
+    config: 'vite.config.ts',
+    sources: ['src', 'public', 'index.html', 'package.json'],
+  },
   {
     name: 'host',
     args: ['build', '-c', 'vite.host.config.ts'],

@@ -6,6 +6,8 @@ import { resolveInside } from '../shell/resolveInside'
 
 const END = Buffer.from('PK\x05\x06')
 const DEFLATED = 8
+/** Each file waits for the disk, so several do at a time. */
+const WRITERS = 16
 
 /** Unpacks what a ZIP archive holds in its one outer folder. Files never land outside of the target. */
 export async function unpack(archive: Buffer, target: string) {
@@ -14,13 +16,20 @@ export async function unpack(archive: Buffer, target: string) {
     const inner = entry.path.slice(entry.path.indexOf('/') + 1)
     return { ...entry, path: resolveInside(target, inner) }
   })
-  for (const { path, packed, isDeflated, sum, isProgram } of files) {
-    const content = isDeflated ? await promisify(inflateRaw)(packed) : packed
-    if (crc32(content) !== sum) throw new Error(`The archive is damaged at ${path}`)
-    await mkdir(dirname(path), { recursive: true })
-    // On the disk for sure before anything relies on it, even when the power fails.
-    await writeFile(path, content, { flush: true, mode: isProgram ? 0o755 : 0o644 })
+  const left = files.values()
+  async function write() {
+    for (const { path, packed, isDeflated, sum, isProgram } of left) {
+      const content = isDeflated ? await promisify(inflateRaw)(packed) : packed
+      if (crc32(content) !== sum) throw new Error(`The archive is damaged at ${path}`)
+      await mkdir(dirname(path), { recursive: true })
+      // On the disk for sure before anything relies on it, even when the power fails.
+      await writeFile(path, content, { flush: true, mode: isProgram ? 0o755 : 0o644 })
+    }
   }
+  // Whoever removes the target after a failure must not meet files that are still written.
+  const outcomes = await Promise.allSettled(Array.from({ length: WRITERS }, write))
+  const failed = outcomes.find(outcome => outcome.status === 'rejected')
+  if (failed) throw failed.reason
 }
 
 function readDirectory(archive: Buffer) {
