@@ -54,6 +54,8 @@ export interface Requests {
   clearModDataCache: (catalogueId: string) => void
 
   'updater:check-adhoc': () => AdHocUpdateCheckReply
+  /** What would be lost if the manager ended now, in any of its windows. Waits for those that are busy. */
+  'find-losses': () => Losses
 
   'prepare-external-edit': (
     sessionId: string,
@@ -274,6 +276,13 @@ export type UpdateEvent =
   | { event: 'available' | 'none-available' | 'downloaded'; update: ReleaseInfo }
   | { event: 'progress'; progress: { percent: number } }
   | { event: 'error'; error: { message: string } }
+
+export interface Losses {
+  /** Something isn't saved. */
+  edits: boolean
+  /** Something is under way that ends with its window. */
+  work: boolean
+}
 
 export type AdHocUpdateCheckReply =
   | { ok: true; currentVersion: string; isUpdateAvailable: boolean; availableVersion: string | null }

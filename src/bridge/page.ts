@@ -8,6 +8,7 @@ import type {
   HttpProxyReply,
   HttpProxyRequest,
   IpData,
+  Losses,
   NotificationReply,
   NotificationRequest,
   PageMessages,
@@ -84,6 +85,8 @@ declare global {
   var desktopAPI: DesktopApi | undefined
   var exfunctions: HostFunctions
   var web: HostWeb
+  /** The host asks each window by it. Absent until the page has started. */
+  var lossesOfWindow: (() => Losses) | undefined
 }
 
 function createDesktopApi(ipc: HostIpc) {
@@ -115,6 +118,7 @@ function createDesktopApi(ipc: HostIpc) {
         callback(payload)
       })
     },
+    findLosses: () => ipc.invoke('find-losses'),
     installUpdate: () => ipc.send('install_update'),
     checkForUpdate: () => ipc.send('check_for_update'),
     checkForUpdatesAdHoc: () => ipc.invoke('updater:check-adhoc'),

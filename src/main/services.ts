@@ -9,6 +9,7 @@ import { createConnectionsFile } from './agents/connectionsFile'
 import { createExternalEdits } from './agents/externalEdits'
 import { makeHttpRequest } from './outside/httpProxy'
 import { createIpData } from './outside/ipData'
+import { findLosses } from './windows/losses'
 import { showNotification } from './windows/notifications'
 import { readPlayersDatabase } from './playersDatabase'
 import { createRegions, type RegionSettings } from './outside/regions'
@@ -104,6 +105,7 @@ export function createServices(context: ServicesContext) {
     'make-http-request': (_from, request) => makeHttpRequest(request, addresses),
     'show-notification': (_from, notification) => notify(notification),
     dzParsePlayerDB: (_from, databaseBase64) => readPlayersDatabase(databaseBase64, context.diagnosticPlayer),
+    'find-losses': () => findLosses(context.windows()),
     'reload-app': () => mainWindow()?.reload(),
 
     'get-operating-regions': () => OPERATING_REGIONS,

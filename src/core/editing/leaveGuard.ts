@@ -32,9 +32,15 @@ export async function mayLeave(): Promise<boolean> {
   return !lost || ask(translate(lost.question))
 }
 
-/** The same before the page itself ends the window, for an update of the manager. */
-export const mayCloseWindow = async () =>
-  (await mayLeave()) && (!runs.size || (await ask(translate('modals.work_under_way'))))
+/** The same before the manager ends itself: one question for all of its windows. */
+export async function mayEndManager(): Promise<boolean> {
+  const { edits, work } = await globalThis.desktopAPI!.findLosses()
+  const facts = [
+    ...(edits ? [translate('modals.restart_loses_edits')] : []),
+    ...(work ? [translate('modals.restart_ends_work')] : []),
+  ]
+  return !facts.length || ask(facts.join(' '))
+}
 
 /** For work that goes on wherever the operator goes, but ends with the window: closing that asks until it is done. */
 export function holdWindow<Result>(work: Promise<Result>): Promise<Result> {
@@ -47,7 +53,12 @@ export function holdWindow<Result>(work: Promise<Result>): Promise<Result> {
 /** The page's root shows the question. For the window the browser asks, in its own words. */
 export function startLeaveGuard(showQuestion: Ask) {
   ask = showQuestion
+  globalThis.lossesOfWindow = () => ({
+    edits: [...edits].some(({ areThere }) => areThere()),
+    work: runs.size > 0,
+  })
   addEventListener('beforeunload', event => {
-    if (runs.size || [...edits].some(({ areThere }) => areThere())) event.preventDefault()
+    const { edits, work } = lossesOfWindow!()
+    if (edits || work) event.preventDefault()
   })
 }

@@ -21,6 +21,7 @@ it('follows the host from the announcement to the restart, once the flags are kn
     }),
     checkForUpdate: vi.fn(),
     downloadUpdate: vi.fn(),
+    findLosses: async () => ({ edits: false, work: false }),
     installUpdate: vi.fn(),
   }
   vi.stubGlobal('desktopAPI', host)

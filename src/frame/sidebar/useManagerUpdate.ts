@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import type { UpdateEvent } from '@/bridge/channels'
-import { mayCloseWindow } from '@/core/editing/leaveGuard'
+import { mayEndManager } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
 
@@ -17,6 +17,8 @@ export function useManagerUpdate() {
     show: false,
     isDownloading: false,
     hasDownloaded: false,
+    /** All windows are asked whether the manager may end. */
+    isAsking: false,
     /** In percent. */
     progress: 0,
   })
@@ -66,8 +68,10 @@ export function useManagerUpdate() {
   }
 
   async function install() {
-    if (update.available && update.hasDownloaded && (await mayCloseWindow()))
-      globalThis.desktopAPI?.installUpdate()
+    if (!update.available || !update.hasDownloaded || update.isAsking) return
+    update.isAsking = true
+    const mayEnd = await mayEndManager().finally(() => (update.isAsking = false))
+    if (mayEnd) globalThis.desktopAPI?.installUpdate()
   }
 
   return { update, isShown: computed(() => isEnabled.value && update.show), download, install }
