@@ -157,6 +157,23 @@ test('an operator names a server, and nothing else about it changes', async ({ a
   expect(dayz.record.environment?.metadata).toBe('{}')
 })
 
+test('a new name leaves alone what waits for the next stop of the server', async ({ app, agent }) => {
+  const dayz = agent.addServer({ state: 'server.running' })
+  const { ports, backups } = dayz.record.process!
+  dayz.record.process!.backups = { ...backups, filelist: ['mpmissions'] }
+  dayz.record.process!.updateWhileUp = { ports: { game: 2402 }, backups: { interval: 30 } }
+  await app.openServer(dayz.id)
+  await app.press('Edit server display name')
+  await app.fill('Display Name', 'Chernarus')
+  await app.press('Save')
+  await app.sees('Server is now displayed as "Chernarus"')
+  dayz.setState('server.stopped')
+  expect(dayz.record.process).toMatchObject({
+    ports: { ...ports, game: 2402 },
+    backups: { ...backups, filelist: ['mpmissions'], interval: 30 },
+  })
+})
+
 const withoutName = ({ record }: SimulatedServer) => ({
   ...record,
   environment: { ...record.environment, metadata: undefined },

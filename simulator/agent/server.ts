@@ -1,5 +1,6 @@
 import type { WholeNumber } from '@/core/protocol/envelope'
 import type { ServerRecord, ServerState } from '@/core/protocol/servers'
+import { isPlainObject } from '@/core/values/isPlainObject'
 import type { WebSocket } from 'ws'
 import type { SimulatedAgent } from './agent'
 import type { SimulatedBackup } from './backups'
@@ -356,7 +357,12 @@ export class SimulatedServer {
 
   private applyPending() {
     const { updateWhileUp, ...process } = this.record.process ?? {}
-    if (updateWhileUp) this.record.process = { ...process, ...updateWhileUp }
+    if (!updateWhileUp) return
+    const applied = Object.entries(updateWhileUp).map(([key, value]) => {
+      const now = process[key as 'ports']
+      return [key, isPlainObject(now) && isPlainObject(value) ? { ...now, ...value } : value]
+    })
+    this.record.process = { ...process, ...Object.fromEntries(applied) }
   }
 
   private get isDown() {

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ServerConfiguration, ServerPorts, ServerUpkeepActions } from '@/core/protocol/serverUpkeep'
 import { titleInstallId } from '@/core/titles/branches'
+import { isPlainObject } from '@/core/values/isPlainObject'
 import { newGame } from '../games'
 import type { ActionsOf } from './actions'
 import type { SimulatedAgent } from './agent'
@@ -125,10 +126,20 @@ function applyConfiguration({ record, isRunning }: SimulatedServer, configuratio
     if (key === 'notifications') record.game = { ...record.game, notifications: value as object }
     else if (key === 'features') record.features = value as Record<string, unknown>
     else if (environmentKeys.has(key)) record.environment = { ...record.environment, [key]: value }
-    else if (isRunning && appliedWhileDown.has(key) && !isDeepStrictEqual(value, process[key as 'ip']))
-      record.process = { ...process, updateWhileUp: { ...updateWhileUp, [key]: value } }
-    else record.process = { ...record.process, [key]: value }
+    else if (isRunning && appliedWhileDown.has(key)) {
+      const { [key as 'ip']: _, ...others } = updateWhileUp ?? {}
+      const now = process[key as 'ip']
+      const waiting = isDeepStrictEqual(value, now) ? others : { ...others, [key]: changedPart(now, value) }
+      record.process = { ...process, ...(Object.keys(waiting).length > 0 && { updateWhileUp: waiting }) }
+    } else record.process = { ...record.process, [key]: value }
   }
+}
+
+/** Of a group, only the members that change are kept for later. */
+function changedPart(now: unknown, value: unknown): unknown {
+  if (!isPlainObject(now) || !isPlainObject(value)) return value
+  const names = Object.keys({ ...now, ...value }).filter(name => !isDeepStrictEqual(now[name], value[name]))
+  return Object.fromEntries(names.map(name => [name, value[name] ?? null]))
 }
 
 function checkNewId(agent: SimulatedAgent, id: string) {

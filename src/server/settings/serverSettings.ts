@@ -15,6 +15,7 @@ import { effectiveProcessPorts } from './serverPorts'
 import { gatesOf, type SettingsContext } from './settingsGates'
 import { normalizeBackupPathList, readPatternList } from './storedLists'
 import { isOptionalFeatureAvailable, isUsual, type OptionalFeature } from '../availableFeatures'
+import { mergePendingValues } from '../pendingValues'
 import { normalizeStorageWipeSchedule, type StorageWipe } from '../storageWipe'
 
 /** What the fields of the settings edit: the parts of a server's record with all that a record can lack. */
@@ -102,19 +103,6 @@ export function readSettings(record: ServerRecord, context: SettingsContext): Lo
       storedPaths !== '' &&
       normalizeBackupPathList(storedPaths).length === 0,
   }
-}
-
-/** Takes over what waits for the server to go down, and tells at which paths it differs. */
-export function mergePendingValues(target: object, pending: object, parent = ''): string[] {
-  const values = target as Record<string, unknown>
-  return Object.entries(pending).flatMap(([key, value]) => {
-    const path = `${parent}${key}`
-    const now = values[key]
-    if (isPlainObject(value) && isPlainObject(now)) return mergePendingValues(now, value, `${path}.`)
-    if (value === now) return []
-    values[key] = value
-    return [path]
-  })
 }
 
 function readBackups(stored: BackupSettings | undefined, hasTargets: boolean): BackupSettings {

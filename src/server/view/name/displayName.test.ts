@@ -27,11 +27,15 @@ it('a new name leaves everything else as it was', () => {
 })
 
 it('a new name keeps the changes that wait for the next stop, and long numbers', () => {
-  const waiting = { ...record.process, updateWhileUp: { ip: '10.0.0.7', ports: { game: 2402 } } }
+  const waiting = {
+    ...{ ...record.process, ports: { game: 2302, query: 2303 } },
+    updateWhileUp: { ip: '10.0.0.7', ports: { game: 2402 }, backups: { interval: 30 } },
+  }
   const environment = { metadata: '{"owner":76561198000000001}' }
   expect(renamedConfiguration({ ...record, process: waiting, environment }, 'New')).toMatchObject({
     ip: '10.0.0.7',
-    ports: { game: 2402 },
+    ports: { game: 2402, query: 2303 },
+    backups: { enabled: true, filelist: ['mpmissions'], interval: 30 },
     rcon_password: 'secret',
     metadata: '{"owner":76561198000000001,"human_readable":"New"}',
   })

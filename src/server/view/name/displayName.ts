@@ -1,7 +1,8 @@
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
-import { parseExactJson, writeExactJson } from '@/core/values/exactNumbers'
+import { parseExactJson, plainCopy, writeExactJson } from '@/core/values/exactNumbers'
 import { isPlainObject } from '@/core/values/isPlainObject'
+import { mergePendingValues } from '../../pendingValues'
 
 /**
  * The whole configuration of a server as it stands, with another display name; without one the id shows again. Agents
@@ -10,8 +11,8 @@ import { isPlainObject } from '@/core/values/isPlainObject'
 export function renamedConfiguration(record: ServerRecord, name?: string): ServerConfiguration {
   const { environment = {}, game = {} } = record
   // What was saved while the server ran waits for its next stop: a change of the name must not undo it.
-  const waiting = record.process?.updateWhileUp
-  const process = { ...record.process, ...(isPlainObject(waiting) && waiting) }
+  const process = plainCopy(record.process ?? {})
+  if (isPlainObject(process.updateWhileUp)) mergePendingValues(process, process.updateWhileUp)
   const metadata = { ...readMetadata(environment.metadata), human_readable: name }
   return {
     restore_mods_on_startup: process.restore_mods_on_startup,
