@@ -1,5 +1,6 @@
 import type { App } from 'vue'
 import type { NotificationService } from '@/core/notifications/notificationService'
+import { MINUTE } from '@/core/values/time'
 
 export const ErrorCategory = {
   COMPONENT: 'component',
@@ -22,8 +23,6 @@ export interface ErrorLogEntry {
   stack: string
   context: Record<string, unknown>
 }
-
-const MINUTE_MS = 60_000
 
 /** Severity by the words of the message; the first rule that matches decides. */
 const SEVERITY_WORDS: [ErrorSeverity, string[]][] = [
@@ -151,12 +150,12 @@ export class ExceptionHandler {
 
   /** Windows follow the clock's minutes, so the 11th error of a category waits for the next one. */
   checkRateLimit(category: ErrorCategory) {
-    const key = `${category}-${Math.floor(Date.now() / MINUTE_MS)}`
+    const key = `${category}-${Math.floor(Date.now() / MINUTE)}`
     const accepted = this.rateLimitCounter.get(key) ?? 0
     if (accepted >= this.config.rateLimitPerMinute) return false
 
     this.rateLimitCounter.set(key, accepted + 1)
-    setTimeout(() => this.rateLimitCounter.delete(key), MINUTE_MS)
+    setTimeout(() => this.rateLimitCounter.delete(key), MINUTE)
     return true
   }
 

@@ -6,9 +6,9 @@ import { useLatest } from '@/core/asking/useLatest'
 import { notify } from '@/core/notifications/notificationService'
 import type { Answer } from '@/core/protocol/envelope'
 import { translate } from '@/core/texts/texts'
+import { MINUTE } from '@/core/values/time'
 import { interpretSteamReply, type SteamAuthOutcome } from './steamReply'
 
-const MINUTE = 60_000
 /** Steam waits that long for the operator to approve the login in its app. */
 const SIGN_IN_MS = 250_000
 

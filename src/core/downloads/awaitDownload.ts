@@ -1,6 +1,7 @@
 import { until } from '../asking/until'
 import { getConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
+import { MINUTE } from '../values/time'
 import type { ActiveDownload } from './activeDownload'
 import { downloadsOf } from './agentDownloads'
 
@@ -30,7 +31,6 @@ interface Wait {
   pauseMs?: number
 }
 
-const MINUTE = 60_000
 /** So often the agent may say that it lacks what it no longer downloads: it may still be unpacking. */
 const QUESTIONS = 24
 

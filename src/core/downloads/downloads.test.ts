@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { dropConnection, newConnection, storeConnection } from '../connections/registry'
 import { wsBus } from '../connections/wsBus'
 import type { Failure } from '../protocol/envelope'
+import { MINUTE } from '../values/time'
 import { newDownload, takeProgress } from './activeDownload'
 import { downloadsOf, readDownloads } from './agentDownloads'
 import { awaitDownload } from './awaitDownload'
@@ -94,7 +95,6 @@ it('takes a finished download away after 5 s, but not one that has begun again m
   expect(keys()).toEqual([])
 })
 
-const MINUTE = 60_000
 type Answer = boolean | Failure
 
 function wait(isThere: () => Answer) {

@@ -17,11 +17,34 @@ it.each([
   expect(differingPaths(before, after)).toEqual(paths)
 })
 
-it('lays edits over what somebody else has changed meanwhile', () => {
-  const before = { name: 'old', wipe: { enabled: true, flag: 'full' }, paths: ['a'] }
-  const edited = { name: 'old', wipe: { enabled: true, flag: 'world' }, paths: ['a', 'b'] }
-  const now = { name: 'new', wipe: { enabled: false, flag: 'full' }, paths: ['a'], since: 1 }
-  expect(mergeEdits(now, before, edited)).toEqual({
-    ...{ name: 'new', wipe: { enabled: false, flag: 'world' }, paths: ['a', 'b'], since: 1 },
-  })
+it.each([
+  [
+    'edits over what somebody else has changed meanwhile',
+    {
+      base: { name: 'old', wipe: { enabled: true, flag: 'full' }, paths: ['a'] },
+      mine: { name: 'old', wipe: { enabled: true, flag: 'world' }, paths: ['a', 'b'] },
+      theirs: { name: 'new', wipe: { enabled: false, flag: 'full' }, paths: ['a'], since: 1 },
+    },
+    { name: 'new', wipe: { enabled: false, flag: 'world' }, paths: ['a', 'b'], since: 1 },
+  ],
+  [
+    'members that one side has added or removed',
+    {
+      base: { pin: null, look: { theme: 'dark', size: 1 }, list: [1], old: true },
+      mine: { pin: null, look: { theme: 'light', size: 1 }, list: [1, 2] },
+      theirs: { pin: 'new', look: { theme: 'dark', size: 2 }, list: [1], old: true, more: { a: 1 } },
+    },
+    { pin: 'new', look: { theme: 'light', size: 2 }, list: [1, 2], more: { a: 1 } },
+  ],
+  [
+    'integers beyond what a number holds',
+    {
+      base: { mine: 2n ** 63n, theirs: 2n ** 63n },
+      mine: { mine: 2n ** 63n + 1n, theirs: 2n ** 63n },
+      theirs: { mine: 2n ** 63n, theirs: 2n ** 63n + 1n },
+    },
+    { mine: 2n ** 63n + 1n, theirs: 2n ** 63n + 1n },
+  ],
+])('merges %s', (_, sides: Parameters<typeof mergeEdits<object>>[0], merged) => {
+  expect(mergeEdits(sides)).toEqual(merged)
 })

@@ -17,14 +17,17 @@ export function differingPaths(before: object, after: object, parent = ''): stri
   })
 }
 
-/** What was edited between `before` and `after`, laid over `now`, which somebody else may have changed meanwhile. */
-export function mergeEdits<Record extends object>(now: Record, before: object, after: object): Record {
-  const merged = { ...now } as Values
-  const [old, edited] = [before as Values, after as Values]
-  for (const key of new Set([...Object.keys(old), ...Object.keys(edited)])) {
-    const values = [merged[key], old[key], edited[key]]
-    if (values.every(isPlainObject)) merged[key] = mergeEdits(values[0]!, values[1]!, values[2]!)
-    else if (writeExactJson(old[key]) !== writeExactJson(edited[key])) merged[key] = edited[key]
-  }
-  return merged as Record
+/**
+ * What `mine` changed since `base`, on top of `theirs`, so that two who edit the same record undo nothing of each other.
+ * Lists count as a whole. The result shares parts with all three.
+ */
+export function mergeEdits<Value>({ base, mine, theirs }: Record<'base' | 'mine' | 'theirs', Value>): Value {
+  if (!differingPaths({ value: base }, { value: mine }).length) return theirs
+  if (!isPlainObject(mine) || !isPlainObject(theirs)) return mine
+  const before: Values = isPlainObject(base) ? base : {}
+  const merged = [...new Set([...Object.keys(theirs), ...Object.keys(mine)])].map(key => [
+    key,
+    mergeEdits({ base: before[key], mine: mine[key], theirs: theirs[key] }),
+  ])
+  return Object.fromEntries(merged.filter(([, value]) => value !== undefined)) as Value
 }

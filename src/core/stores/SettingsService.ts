@@ -1,5 +1,5 @@
+import { mergeEdits } from '../editing/differences'
 import { isPlainObject } from '../values/isPlainObject'
-import { mergeEdits } from '../values/mergeEdits'
 import { isPinRecord, isSixDigits } from './pinRecord'
 import {
   defaultPreferences,
@@ -81,7 +81,10 @@ export class SettingsService {
     const stored = this.readStored()
     const takePart = <Part extends keyof SettingsData>(part: Part, key: string) => {
       if (read(key) === null) return // nobody has stored it yet
-      Object.assign(data[part], mergeEdits(this.known![part], this.cloneValue(data[part]), stored[part]))
+      Object.assign(
+        data[part],
+        mergeEdits({ base: this.known![part], mine: this.cloneValue(data[part]), theirs: stored[part] }),
+      )
       this.known![part] = this.cloneValue(stored[part])
     }
     takePart('settings', SETTINGS_KEY)

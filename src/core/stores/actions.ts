@@ -12,6 +12,7 @@ import type { ServerId, ServerRecord } from '../protocol/servers'
 import { holdServer, type LiveServer } from '../servers/liveServers'
 import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
+import { pause } from '../values/time'
 
 /** A start, stop or restart of a game server that is under way. */
 export interface ServerAction {
@@ -79,8 +80,6 @@ const isUnsent = (reply: Answer<'server_stop'>) => reply.status === 'error' && r
 
 const askStart = ({ agent, serverId, inTurn = start => start() }: ServerOperation) =>
   inTurn(() => askPower(agent, 'server_start', serverId))
-
-const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 
 /** Runs starts, stops and restarts to their end, whatever screen the operator goes to meanwhile. */
 export const useActionsStore = defineStore('actions', () => {

@@ -1,10 +1,9 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { loadTranslations } from '../texts/texts'
+import { MINUTE } from '../values/time'
 import { usePinAuthStore } from './pinAuth'
 import { useSettingsStore } from './settings'
 import { openTestPage } from './testPage'
-
-const MINUTE = 60_000
 
 beforeAll(() => loadTranslations('en'))
 beforeEach(() => vi.useFakeTimers({ now: Date.UTC(2026, 0, 1) }))

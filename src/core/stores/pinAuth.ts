@@ -1,12 +1,12 @@
 import { computed, customRef, ref } from 'vue'
 import { defineStore } from 'pinia'
 import { translate } from '../texts/texts'
+import { MINUTE } from '../values/time'
 import { useSettingsStore } from './settings'
 import { wholeMinutes } from './settingsDefaults'
 
 type PromptContext = 'startup' | 'inactivity' | 'manual'
 
-const MINUTE_MS = 60_000
 const INPUT_PAUSE_MS = 1_000
 const MAX_BACKOFF_MS = 60_000
 const ACTIVITY_EVENTS = ['mousedown', 'mousemove', 'keypress', 'scroll', 'touchstart']
@@ -37,7 +37,7 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
   let isMonitoring = false
 
   const security = () => settings.settings.security
-  const periodMs = () => security().inactivityTimeout * MINUTE_MS
+  const periodMs = () => security().inactivityTimeout * MINUTE
   const idleMs = () => Date.now() - (lastActivityTime.value ?? lastAuthTime.value ?? 0)
 
   const isPinRequired = computed(() => settings.isPinSet && security().requirePinOnStartup)
@@ -48,7 +48,7 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
   const shouldPromptPin = fresh(() => isPinRequired.value && !isSessionValid.value)
   const remainingSessionTime = fresh(() => {
     if (!isAuthenticated.value || !security().autoLockEnabled) return null
-    return Math.max(0, Math.floor((periodMs() - idleMs()) / MINUTE_MS))
+    return Math.max(0, Math.floor((periodMs() - idleMs()) / MINUTE))
   })
   const remainingBackoffTime = fresh(() => {
     if (!isInBackoff.value || lastFailedAttempt.value === null) return 0

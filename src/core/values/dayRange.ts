@@ -1,9 +1,9 @@
+import { DAY } from './time'
+
 /** The first and the last of some days by the operator's clock; their times mean nothing. */
 export type DayRange = readonly [first: Date, last: Date]
 
-const DAY_MS = 24 * 60 * 60 * 1000
-
-export const lastTwoDays = (now = new Date()): DayRange => [new Date(now.getTime() - DAY_MS), now]
+export const lastTwoDays = (now = new Date()): DayRange => [new Date(now.getTime() - DAY), now]
 
 const midnightOf = (day: Date, daysLater = 0) =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate() + daysLater).getTime() / 1000

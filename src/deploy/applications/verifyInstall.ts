@@ -1,4 +1,5 @@
 import type { ApplicationInstance } from '@/core/protocol/applications'
+import { pause } from '@/core/values/time'
 
 /** An agent may take a new instance away again, so it has to stay for a while. */
 const STABLE_MS = 8_000
@@ -20,6 +21,6 @@ export async function verifyInstall(
       if (isLast || Date.now() - seenAt >= STABLE_MS) return 'verified'
     } else if (isThere === false && seenAt !== undefined) return 'vanished'
     if (isLast) return 'timeout'
-    await new Promise(done => setTimeout(done, POLL_MS))
+    await pause(POLL_MS)
   }
 }

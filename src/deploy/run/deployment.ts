@@ -3,7 +3,8 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { ServerPorts } from '@/core/protocol/serverUpkeep'
 import { translate } from '@/core/texts/texts'
 import { hasFeature } from '@/core/titles/titles'
-import { askOnce, askThroughLoss, pause } from './askThroughLoss'
+import { pause } from '@/core/values/time'
+import { askDuringRun, askOnceDuringRun } from './askDuringRun'
 import { failure } from './failures'
 import { dayzConfiguration, firstConfiguration } from './firstConfiguration'
 import { provideTitle } from './provideTitle'
@@ -47,8 +48,8 @@ async function createServer(order: Order, result: Result, tell: Tell): Promise<F
   tell(translate(isImport ? 'ServerDeploy.run.importing' : 'ServerDeploy.run.creating'))
   const deadline = Date.now() + CREATION_MS
   const reply = isImport
-    ? await askOnce(agent, 'server_import', { archive, id, ports }, CREATION_MS)
-    : await askOnce(
+    ? await askOnceDuringRun(agent, 'server_import', { archive, id, ports }, CREATION_MS)
+    : await askOnceDuringRun(
         agent,
         'server_deploy',
         { id, title: order.title, branch: order.branch, configuration: { ports } },
@@ -77,7 +78,7 @@ async function createServer(order: Order, result: Result, tell: Tell): Promise<F
  */
 async function appears({ agent, id, ports }: Order, deadline: number) {
   while (Date.now() < deadline) {
-    const reply = await askThroughLoss(agent, 'server', { server: id })
+    const reply = await askDuringRun(agent, 'server', { server: id })
     const { process, internal_state } = (reply.status === 'ok' && reply.server) || {}
     if (process?.ports?.game === ports.game && !internal_state?.busy) return true
     await pause(LOOK_MS)
@@ -92,7 +93,7 @@ async function setUpServer(order: Order, tell: Tell): Promise<Failure | undefine
   }
   const { agent, id, title } = order
   tell(translate('ServerDeploy.run.configuring'))
-  const reply = await askThroughLoss(agent, 'server', { server: id })
+  const reply = await askDuringRun(agent, 'server', { server: id })
   if (reply.status !== 'ok') return reply
   if (!reply.server) return failure(translate('ServerDeploy.run.noRecord'))
   let configuration = firstConfiguration(reply.server, getConnection(agent)?.systemInfo?.agent?.version)
@@ -102,7 +103,7 @@ async function setUpServer(order: Order, tell: Tell): Promise<Failure | undefine
     if (refusal) return refusal
     configuration = dayzConfiguration(configuration)
   }
-  const update = await askThroughLoss(agent, 'server_update', { server: id, configuration })
+  const update = await askDuringRun(agent, 'server_update', { server: id, configuration })
   if (update.status !== 'ok') return update
   tell(translate('ServerDeploy.run.configured'))
   return undefined
@@ -110,11 +111,11 @@ async function setUpServer(order: Order, tell: Tell): Promise<Failure | undefine
 
 /** DayZ writes its console to a file only when its configuration names one. */
 async function nameConsoleLog(agent: string, server: string): Promise<Failure | undefined> {
-  const reply = await askThroughLoss(agent, 'server_gameconfig_read', { server })
+  const reply = await askDuringRun(agent, 'server_gameconfig_read', { server })
   if (reply.status !== 'ok') return reply
   const content = reply.parameters?.content
   if (!content) return failure(translate('ServerDeploy.run.noConfiguration'))
-  const written = await askThroughLoss(agent, 'server_gameconfig_write', {
+  const written = await askDuringRun(agent, 'server_gameconfig_write', {
     server,
     content: { ...content, logFile: 'server_console.log' },
   })

@@ -3,17 +3,16 @@ import { newDownload, takeProgress } from '@/core/downloads/activeDownload'
 import { downloadsOf } from '@/core/downloads/agentDownloads'
 import type { TitleStatus } from '@/core/protocol/titles'
 import { loadTranslations } from '@/core/texts/texts'
+import { MINUTE } from '@/core/values/time'
 import { provideTitle } from './provideTitle'
 
-const MINUTE = 60_000
 const agent = vi.hoisted(() => ({
   manifest: { status: 'ok' } as object,
   statusAt: (_ms: number): object => ({}),
   start: 0,
 }))
-vi.mock('./askThroughLoss', () => ({
-  pause: (ms: number) => new Promise(done => setTimeout(done, ms)),
-  askThroughLoss: async (_: string, action: string) =>
+vi.mock('./askDuringRun', () => ({
+  askDuringRun: async (_: string, action: string) =>
     action === 'titles_status'
       ? { status: 'ok', titles: [{ title: 'valheim', ...agent.statusAt(Date.now() - agent.start) }] }
       : agent.manifest,

@@ -3,7 +3,8 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { InstallId, TitleStatus } from '@/core/protocol/titles'
 import { translate } from '@/core/texts/texts'
 import { titleInstallId } from '@/core/titles/branches'
-import { askThroughLoss, pause } from './askThroughLoss'
+import { pause } from '@/core/values/time'
+import { askDuringRun } from './askDuringRun'
 import { failure } from './failures'
 import type { Tell } from './tell'
 
@@ -40,7 +41,7 @@ export async function provideTitle(
 /** Agents may answer a request late or with an error and download all the same, so what they then do decides. */
 async function startDownload(agent: string, title: string, branch: string, tell: Tell) {
   tell(translate('ServerDeploy.run.startingDownload'))
-  const reply = await askThroughLoss(agent, 'request_title_manifest', { title, branch }, MANIFEST_TIMEOUT_MS)
+  const reply = await askDuringRun(agent, 'request_title_manifest', { title, branch }, MANIFEST_TIMEOUT_MS)
   await pause(BEGINNING_MS)
   const status = await readStatus(agent, titleInstallId(title, branch))
   if ('error' in status) return status
@@ -79,7 +80,7 @@ async function waitForTitle(agent: string, installId: InstallId, tell: Tell): Pr
 }
 
 async function readStatus(agent: string, installId: InstallId): Promise<TitleStatus | Failure> {
-  const reply = await askThroughLoss(agent, 'titles_status', {})
+  const reply = await askDuringRun(agent, 'titles_status', {})
   if (reply.status !== 'ok') return reply
   return reply.titles?.find(({ title }) => title === installId) ?? {}
 }

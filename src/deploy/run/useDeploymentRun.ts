@@ -8,9 +8,10 @@ import type { Failure } from '@/core/protocol/envelope'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
 import { translate } from '@/core/texts/texts'
+import { pause } from '@/core/values/time'
 import { applyTemplate, type Template } from '../templates/applyTemplate'
 import type { ModResults } from '../templates/templateMods'
-import { askThroughLoss, pause } from './askThroughLoss'
+import { askDuringRun } from './askDuringRun'
 import { deploy, type Order, type Result } from './deployment'
 import { useDeploymentSteps } from './useDeploymentSteps'
 
@@ -101,7 +102,7 @@ function newRun(agent: string, router: Router) {
 
   /** A server without its template is no use; only one that this run has made is removed. */
   async function tellTemplateFailure({ id }: Order, { isCreated }: Result, failure: Failure) {
-    const removal = isCreated ? await askThroughLoss(agent, 'server_remove', { server: id }) : undefined
+    const removal = isCreated ? await askDuringRun(agent, 'server_remove', { server: id }) : undefined
     // Asked again after a lost connection, the agent doesn't know what it has removed.
     const isGone = removal?.status === 'ok' || (removal?.wasRepeated && removal.error === 'unknown-server')
     const removed = removal && translate(`ServerDeploy.run.${isGone ? 'removed' : 'notRemoved'}`)

@@ -6,7 +6,8 @@ import type { ServerRecord } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
 import { translate } from '@/core/texts/texts'
 import { getModEcosystem, getModManagementComponent } from '@/core/titles/titles'
-import { askThroughLoss } from '../run/askThroughLoss'
+import { MINUTE } from '@/core/values/time'
+import { askDuringRun } from '../run/askDuringRun'
 import { failure } from '../run/failures'
 import type { Tell } from '../run/tell'
 import { dravelConfiguration, missingMember, readDravelConfig, type DravelConfig } from './dravelConfig'
@@ -24,8 +25,6 @@ interface Target {
   id: string
   title: string
 }
-
-const MINUTE = 60_000
 
 /** Gives a new server the settings and mods of a template. */
 export function applyTemplate(target: Target, { type, input }: Template, tell: Tell) {
@@ -122,13 +121,13 @@ async function installAll(
 
 async function provideMod(agent: string, id: number): Promise<string | undefined> {
   const isThere = async () => {
-    const reply = await askThroughLoss(agent, 'mod', { entity_id: id, type: 'steam' })
+    const reply = await askDuringRun(agent, 'mod', { entity_id: id, type: 'steam' })
     if (reply.status !== 'ok') return reply
     const details = reply.parameters?.details
     return typeof details === 'object' && [true, 1, '1', 'true'].includes(details.downloaded!)
   }
   if ((await isThere()) === true) return undefined
-  const reply = await askThroughLoss(agent, 'download_mod', { entity_id: id })
+  const reply = await askDuringRun(agent, 'download_mod', { entity_id: id })
   if (reply.status !== 'ok' && reply.error !== 'expired') return reasonOf(reply)
   const limit = 5 * MINUTE
   const end = await awaitDownload(agent, { key: `mod_steam-${id}`, isThere, beginMs: limit, stillMs: limit })
@@ -136,7 +135,7 @@ async function provideMod(agent: string, id: number): Promise<string | undefined
 }
 
 async function installMod({ agent, id }: Target, mod: TemplateMod, name?: string) {
-  const reply = await askThroughLoss(
+  const reply = await askDuringRun(
     agent,
     'install_mod',
     { entity_id: workshopId(mod.id)!, server: id, server_mod: mod.isServerMod, universe: 'steam', name },
@@ -147,7 +146,7 @@ async function installMod({ agent, id }: Target, mod: TemplateMod, name?: string
 }
 
 async function readServer(agent: string, server: string): Promise<{ server: ServerRecord } | Failure> {
-  const reply = await askThroughLoss(agent, 'server', { server })
+  const reply = await askDuringRun(agent, 'server', { server })
   if (reply.status !== 'ok') return reply
   return reply.server ? { server: reply.server } : failure(translate('ServerDeploy.run.noRecord'))
 }
@@ -157,6 +156,6 @@ async function configure(
   configuration: ServerConfiguration,
   timeoutMs?: number,
 ): Promise<Failure | undefined> {
-  const reply = await askThroughLoss(agent, 'server_update', { server: id, configuration }, timeoutMs)
+  const reply = await askDuringRun(agent, 'server_update', { server: id, configuration }, timeoutMs)
   return reply.status === 'ok' ? undefined : reply
 }

@@ -16,7 +16,7 @@ export interface AwaitedDownload {
 /** An agent that has shown nothing of a download for so long won't begin it any more. */
 const PATIENCE_MS = 60_000
 
-export const awaitDownload = ({ version, downloaded }: TitleStatus, now: number): AwaitedDownload => ({
+export const newAwaitedDownload = ({ version, downloaded }: TitleStatus, now: number): AwaitedDownload => ({
   version,
   wasInstalled: downloaded === true,
   since: now,

@@ -9,10 +9,10 @@ import { translate } from '@/core/texts/texts'
 import type { TitleBranch } from '@/core/titles/branches'
 import { installName } from '@/core/titles/installNames'
 import type { useTitles } from '@/core/titles/useTitles'
-import { awaitDownload, judgeDownload, type AwaitedDownload } from './titleDownload'
+import { MINUTE } from '@/core/values/time'
+import { judgeDownload, newAwaitedDownload, type AwaitedDownload } from './titleDownload'
 
 const MANIFEST_TIMEOUT_MS = 5_000
-const MINUTE = 60_000
 
 type TitleAct = 'download' | 'rebuild' | 'delete'
 export type TitleActions = ReturnType<typeof useTitleActions>
@@ -63,7 +63,7 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
   /** Downloads a branch, or looks for an update of it. */
   async function download(title: string, { name, installId }: TitleBranch) {
     if (running.has(installId)) return
-    const download = awaitDownload(statusOf(installId), Date.now())
+    const download = newAwaitedDownload(statusOf(installId), Date.now())
     running.set(installId, 'download')
     awaited.set(installId, download)
     const reply = await askAgent(

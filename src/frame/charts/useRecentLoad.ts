@@ -6,14 +6,14 @@ import type { MetricsSample } from '@/core/protocol/serverFigures'
 import { hasFeature } from '@/core/titles/titles'
 import { findMeasures, generateChartData, timeOf, withSample, type ServerLoad } from './serverLoad'
 
-const HOUR = 3_600
+const HOUR_S = 3_600
 const ASK_AGAIN_MS = 30_000
 
 /**
  * The load of a server in the last hour, which grows with every sample that its agent sends, up to `kept` points. A
  * history that the agent didn't tell is asked for again.
  */
-export function useRecentLoad(agent: string, server: string, title: string | undefined, kept = 3_600) {
+export function useRecentLoad(agent: string, server: string, title: string | undefined, kept = HOUR_S) {
   const load = shallowRef<ServerLoad>()
   const hasFailed = ref(false)
   const playersMax = ref(0)
@@ -43,7 +43,7 @@ export function useRecentLoad(agent: string, server: string, title: string | und
   const asking = effectScope()
   asking.run(() =>
     usePolling(async gone => {
-      const since = Math.floor(Date.now() / 1_000) - HOUR
+      const since = Math.floor(Date.now() / 1_000) - HOUR_S
       const reply = await askAgent(agent, 'server_metrics', { server, up_to_timestamp: since })
       if (gone.aborted) return
       const samples = reply.status === 'ok' ? reply.parameters?.metrics : undefined

@@ -1,4 +1,5 @@
 import type { BackupRecord, BackupTarget } from '@/core/protocol/backups'
+import { DAY } from '@/core/values/time'
 
 /** One backup as a line of the list. */
 export interface BackupLine {
@@ -30,11 +31,9 @@ export function lineOf(record: BackupRecord): BackupLine {
   }
 }
 
-const DAY_MS = 86_400_000
-
 /** The agent keeps backups for some days and deletes them on the last. */
 export const isCloseToDelete = (ms: number, keepDays: unknown, now: number) =>
-  keepDays !== undefined && keepDays !== null && (now - ms) / DAY_MS >= Number(keepDays) - 1
+  keepDays !== undefined && keepDays !== null && (now - ms) / DAY >= Number(keepDays) - 1
 
 /** What the screen needs of a backup target. Its credentials go no further than the answer that brings them. */
 export type TargetFacts = Pick<BackupTarget, 'id' | 'type' | 'bucket' | 'endpoint'>

@@ -8,10 +8,9 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { TextKey } from '@/core/texts/keys'
 import { useI18n } from '@/core/texts/texts'
 import { saveAgentFile, saveAgentFiles } from '@/core/transfers/downloads'
+import { MINUTE } from '@/core/values/time'
 import type ConfirmDialog from '@/frame/widgets/ConfirmDialog.vue'
 import { fileNamesOf, type BackupLine } from './backupRecord'
-
-const MINUTE_MS = 60_000
 
 interface Screen {
   agent: string
@@ -39,7 +38,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
 
   async function create() {
     if (isRunning() && !(await ask('ServerBackups.create.confirm'))) return
-    const reply = await askAgent(agent, 'create_backup', { server }, 10 * MINUTE_MS)
+    const reply = await askAgent(agent, 'create_backup', { server }, 10 * MINUTE)
     if (reply.status !== 'ok') return notifyFailure('ServerBackups.create.failed', reply)
     tell('ServerBackups.create.done')
     await reload()
@@ -52,7 +51,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     let failed = 0
     for (const [place, id] of ids.entries()) {
       progress.value = { current: place + 1, total: ids.length }
-      const reply = await askAgent(agent, 'delete_backup', { server, backup_id: id }, MINUTE_MS)
+      const reply = await askAgent(agent, 'delete_backup', { server, backup_id: id }, MINUTE)
       if (reply.status === 'ok') selected.value = selected.value.filter(other => other !== id)
       else {
         failed++
@@ -69,7 +68,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     current.value = id
     if (!(await ask('ServerBackups.restore.confirm', { id }))) return
     const parameters = { server, backup_id: record.id }
-    const reply = await askAgent(agent, 'restore_backup', parameters, 10 * MINUTE_MS)
+    const reply = await askAgent(agent, 'restore_backup', parameters, 10 * MINUTE)
     if (reply.status === 'ok') tell('ServerBackups.restore.done')
     else notifyFailure('ServerBackups.restore.failed', reply)
   }
@@ -77,7 +76,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   async function download({ id, record }: BackupLine) {
     current.value = id
     progress.value = { current: 0, total: 0 }
-    const reply = await askAgent(agent, 'backup_download', { server, backup_id: id }, MINUTE_MS)
+    const reply = await askAgent(agent, 'backup_download', { server, backup_id: id }, MINUTE)
     if (reply.status !== 'ok') return notifyFailure('ServerBackups.download.failed', reply)
     const tokens = reply.parameters?.tokens ?? []
     if (!tokens.length) return notify({ type: 'error', title: t('ServerBackups.download.empty') })
@@ -98,7 +97,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
 
   async function migrate() {
     if (!(await ask('ServerBackups.migration.confirm'))) return
-    const reply = await askAgent(agent, 'backup_migration', { server }, 10 * MINUTE_MS)
+    const reply = await askAgent(agent, 'backup_migration', { server }, 10 * MINUTE)
     if (reply.status !== 'ok') return notifyFailure('ServerBackups.migration.failed', reply)
     const { moved = 0, skipped = 0 } = reply.parameters ?? {}
     tell('ServerBackups.migration.done', { moved, skipped })

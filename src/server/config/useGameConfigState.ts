@@ -4,6 +4,7 @@ import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
+import { pause } from '@/core/values/time'
 import { readKey, writeKey } from './configKeys'
 import { readGameConfig, writeGameConfig } from '../gameConfigRequests'
 import { escapeConfigNewlines, findFaults } from './configValues'
@@ -100,7 +101,7 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     if (!ready.value || processing.value) return undefined
     clearTimeout(statusTimer)
     saveStatus.value = 'saving'
-    await new Promise(resolve => setTimeout(resolve, PAUSE_BEFORE_WRITE_MS))
+    await pause(PAUSE_BEFORE_WRITE_MS)
 
     const refused = await takeAgentsOwnKeys()
     const sent = plainCopy(config.value)

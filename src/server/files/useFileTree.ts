@@ -4,6 +4,7 @@ import { useLatest } from '@/core/asking/useLatest'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { readListing, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
+import { pause } from '@/core/values/time'
 import { treeOf, withFolder, type FileTree } from './fileTree'
 
 /** Before each try to read the tree; an agent may be busy or only just back. */
@@ -36,7 +37,7 @@ export function useFileTree(agent: string, server: string) {
     let last: Failure | undefined
 
     for (const waitMs of WAITS_MS) {
-      await pause(waitMs, life.signal)
+      if (waitMs) await pause(waitMs, life.signal)
       if (!isLatest()) return
       const top = await list({ levels: 1 }, 5_000)
       if (!isLatest()) return
@@ -86,10 +87,3 @@ export function useFileTree(agent: string, server: string) {
   void load()
   return { tree, failure, separator, isRefreshing, load, loadFolder, refresh }
 }
-
-const pause = (ms: number, signal: AbortSignal) =>
-  new Promise<void>(done => {
-    if (!ms) return done()
-    const timer = setTimeout(done, ms)
-    signal.addEventListener('abort', () => (clearTimeout(timer), done()), { once: true })
-  })

@@ -1,8 +1,8 @@
 import { askAgent } from '@/core/asking/askAgent'
 import type { Answer } from '@/core/protocol/envelope'
+import { HOUR, pause } from '@/core/values/time'
 
 const LOOK_MS = 5_000
-const PATIENCE_MS = 3_600_000
 
 /** The answer to a migration was lost with its connection: waits until the server shows under one of its ids. */
 export async function findMigrated(
@@ -11,14 +11,14 @@ export async function findMigrated(
   newId: string,
 ): Promise<Answer<'server_migrate_id'>> {
   const lost = { status: 'error', error: 'expired', details: '' } as const
-  const end = Date.now() + PATIENCE_MS
+  const end = Date.now() + HOUR
   while (Date.now() < end) {
     const moved = await askAgent(agent, 'server', { server: newId })
     if (moved.status === 'ok' && !moved.server?.internal_state?.busy)
       return { status: 'ok', parameters: { server: newId } }
     const old = await askAgent(agent, 'server', { server })
     if (old.status === 'ok' && !old.server?.internal_state?.busy) return lost
-    await new Promise(done => setTimeout(done, LOOK_MS))
+    await pause(LOOK_MS)
   }
   return lost
 }

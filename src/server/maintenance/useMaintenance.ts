@@ -10,8 +10,6 @@ import type { TextKey } from '@/core/texts/keys'
 import { useI18n } from '@/core/texts/texts'
 import type { ServerTabProps } from '../serverTab'
 
-export const HOUR = 3_600_000
-
 const RESTING = ['server.stopped', 'server.created', 'server.exited', 'server.crashed']
 
 export type MaintenanceWork =

@@ -109,11 +109,11 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
       // The name, a wipe that has switched itself off and the like may have changed since the form was loaded.
       const now = await askRecord()
       if (now.status !== 'ok' || !now.server) return fail(now)
-      const settings = mergeEdits(
-        readSettings(now.server, context.value).settings,
-        form.saved.value!,
-        form.draft.value!,
-      )
+      const settings = mergeEdits({
+        base: form.saved.value!,
+        mine: form.draft.value!,
+        theirs: readSettings(now.server, context.value).settings,
+      })
       settings.process.launch_params = normalizeLaunchParamsForSave(
         settings.process.launch_params,
         title.value,

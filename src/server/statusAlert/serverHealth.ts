@@ -13,7 +13,7 @@ export interface HealthIssue {
   details: string
 }
 
-const HOUR = 3_600
+const HOUR_S = 3_600
 const MANY_STARTS = 5
 const START_EVENT = /^server[._](re)?start(ed)?$/
 
@@ -83,7 +83,7 @@ async function checkRapidRestarts(agent: string, server: string, now: number): P
   if (reply.status !== 'ok') console.warn('Failed to check server events:', reply.error)
   const events = (reply.status === 'ok' && reply.parameters?.events) || []
   const starts = events.filter(
-    ({ event = '', date = 0 }) => START_EVENT.test(event) && date >= now / 1_000 - 2 * HOUR,
+    ({ event = '', date = 0 }) => START_EVENT.test(event) && date >= now / 1_000 - 2 * HOUR_S,
   ).length
   if (starts <= MANY_STARTS) return false
   return {

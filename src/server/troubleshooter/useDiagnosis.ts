@@ -5,6 +5,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { translate as t } from '@/core/texts/texts'
 import { formatBytes } from '@/core/values/bytes'
+import { pause } from '@/core/values/time'
 import { publicAddressOf, queryServerList } from '../launcher/askServerList'
 import type { LauncherReply } from '../launcher/launcherReply'
 import { isReachableFromOutside } from './outsideAddress'
@@ -34,7 +35,6 @@ type Write = (message: string, result?: Verdict) => void
 export function useDiagnosis(agent: string, server: string, record: () => ServerRecord) {
   let isGone = false
   onScopeDispose(() => (isGone = true))
-  const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 
   const failed = (write: Write, failure: Failure): Verdict => {
     write(reasonOf(failure), 'error')

@@ -1,6 +1,6 @@
-/** The load of a host and its agent over time, one point for each minute. */
+import { MINUTE } from '@/core/values/time'
 
-const MINUTE = 60_000
+/** The load of a host and its agent over time, one point for each minute. */
 
 /** Percent, but bytes in use for the host's memory. What an agent leaves out counts as 0. */
 export interface LoadSample {

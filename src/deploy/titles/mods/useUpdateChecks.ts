@@ -4,6 +4,7 @@ import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { RepositoryMod } from '@/core/protocol/mods'
 import { translate } from '@/core/texts/texts'
+import { pause } from '@/core/values/time'
 
 const PAUSE_MS = 5_000
 /** The workshop doesn't like to be asked more often. */
@@ -20,7 +21,7 @@ export function useUpdateChecks(agent: string) {
     const key = String(id)
     if (states.get(key) === 'checking') return
     states.set(key, 'checking')
-    await new Promise(done => setTimeout(done, PAUSE_MS))
+    await pause(PAUSE_MS)
     if (Date.now() - askedAt < INTERVAL_MS) {
       states.delete(key)
       notify({ type: 'info', title: translate('TitleMods.checkedTooSoon') })

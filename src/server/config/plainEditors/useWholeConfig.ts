@@ -5,6 +5,7 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import type { Failure } from '@/core/protocol/envelope'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
+import { pause } from '@/core/values/time'
 import { readGameConfig, writeGameConfig } from '../../gameConfigRequests'
 import { useHotReloadPrompt } from '../hotReload'
 
@@ -37,7 +38,7 @@ export function useWholeConfig(agent: string, server: string, onSaved?: (saved: 
     const hotreload = await promptHotReload()
     if (hotreload === null) return
     processing.value = true
-    await new Promise(resolve => setTimeout(resolve, PAUSE_BEFORE_WRITE_MS))
+    await pause(PAUSE_BEFORE_WRITE_MS)
     const sent = plainCopy(config.value)
     const reply = await writeGameConfig(agent, server, sent, hotreload)
     if (reply.status === 'ok') {

@@ -5,8 +5,7 @@ import { awaitDownload, type DownloadEnd } from '@/core/downloads/awaitDownload'
 import type { Failure, Sent } from '@/core/protocol/envelope'
 import type { ModDetails, ModId } from '@/core/protocol/mods'
 import { translate } from '@/core/texts/texts'
-
-const HOUR = 60 * 60_000
+import { HOUR } from '@/core/values/time'
 
 /** Steps of the installation of a mod, as the agent needs them. A lost connection only delays them. */
 

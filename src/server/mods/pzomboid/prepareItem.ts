@@ -1,6 +1,7 @@
 import { askThroughLoss } from '@/core/asking/askThroughLoss'
 import type { ModId } from '@/core/protocol/mods'
 import { translate } from '@/core/texts/texts'
+import { MINUTE, pause } from '@/core/values/time'
 import { fetchFailure, fetchMod } from '../core/installMod'
 import type { PrepareMod } from '../core/prepareMod'
 import { extractSubitems, isItemDownloaded, isUnregisteredModReply } from './subitems'
@@ -8,7 +9,6 @@ import { extractSubitems, isItemDownloaded, isUnregisteredModReply } from './sub
 /** Both branches of the game share the agent's items. */
 export const PZ_TITLE = 'pzomboid'
 
-const MINUTE = 60_000
 const WAIT_MS = 3 * MINUTE
 const PAUSE_MS = 1_500
 
@@ -35,7 +35,7 @@ export async function waitForSubitems(agent: string, id: ModId): Promise<Subitem
       const item = { mod: String(id), universe: 'steam', title: PZ_TITLE } as const
       await askThroughLoss(agent, 'mod_rebuild', item, MINUTE)
     }
-    await new Promise(done => setTimeout(done, PAUSE_MS))
+    await pause(PAUSE_MS)
   }
   return { end: isUnregistered ? 'notRegistered' : 'timeout', subitems: [] }
 }

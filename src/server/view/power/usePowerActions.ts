@@ -3,8 +3,7 @@ import { useServerPower } from '@/core/power/useServerPower'
 import type { PowerButton } from '@/core/power/powerButtons'
 import type { LiveServer } from '@/core/servers/liveServers'
 import { useActionsStore } from '@/core/stores/actions'
-
-const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
+import { pause } from '@/core/values/time'
 
 /**
  * The power buttons of a server's own view. `confirmStart` asks the operator, if need be, whether the server may start

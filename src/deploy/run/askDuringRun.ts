@@ -1,4 +1,4 @@
-import * as core from '@/core/asking/askThroughLoss'
+import { askOnce, askThroughLoss } from '@/core/asking/askThroughLoss'
 import type { AgentAction, Sent } from '@/core/protocol/envelope'
 
 /** A run covers the page, so it doesn't wait for an agent that stays away for longer. */
@@ -11,12 +11,10 @@ type Request<Action extends AgentAction> = [
   timeoutMs?: number,
 ]
 
-export const askThroughLoss = <Action extends AgentAction>(
+export const askDuringRun = <Action extends AgentAction>(
   ...[agent, action, parameters, timeoutMs]: Request<Action>
-) => core.askThroughLoss(agent, action, parameters, timeoutMs, ABSENCE_MS)
+) => askThroughLoss(agent, action, parameters, timeoutMs, ABSENCE_MS)
 
-export const askOnce = <Action extends AgentAction>(
+export const askOnceDuringRun = <Action extends AgentAction>(
   ...[agent, action, parameters, timeoutMs]: Request<Action>
-) => core.askOnce(agent, action, parameters, timeoutMs, ABSENCE_MS)
-
-export const pause = (ms: number) => new Promise<void>(done => setTimeout(done, ms))
+) => askOnce(agent, action, parameters, timeoutMs, ABSENCE_MS)
