@@ -61,6 +61,45 @@ test('an operator changes what a mission spawns, and sees it in the raw file', a
   )
 })
 
+test('what is typed in a sorted or searched list reaches the entry that stands there', async ({
+  app,
+  agent,
+}) => {
+  const types = Array.from(
+    { length: 60 },
+    (_, i) => `<type name="T${i}"><nominal>${i}</nominal><min>0</min></type>`,
+  )
+  const server = agent.addServer({
+    title: 'dayz_pc',
+    files: { [`${DB}/types.xml`]: `<types>${types.join('')}</types>` },
+  })
+  const file = () => server.files.text(`${DB}/types.xml`)!.replace(/\s/g, '')
+  await app.openServer(server.id, 'Files')
+  await openFile(app, `${DB}/types.xml`)
+  await app.press('Nominal')
+  const first = app.page.getByRole('row').nth(1)
+  const { keyboard } = app.page
+  await first.getByLabel('Nominal').fill('99') // which belongs on the second page
+  await keyboard.press('Tab')
+  await keyboard.type('5')
+  await keyboard.press('Tab')
+  await expect.poll(() => first.getByLabel('Name').inputValue()).toBe('T0')
+
+  await app.fill('Search by name...', 'T1')
+  await first.getByLabel('Name').fill('Other') // which the search doesn't find
+  await keyboard.press('Tab')
+  await keyboard.type('77')
+  await keyboard.press('Tab')
+  await app.sees('11 items')
+  await app.page.getByPlaceholder('Search by name...').click()
+  await app.sees('10 items')
+  await app.press('Save')
+  await app.sees('File updated')
+  expect(file()).toContain('<typename="T0"><nominal>99</nominal><min>5</min></type>')
+  expect(file()).toContain('<typename="Other"><nominal>77</nominal><min>0</min></type>')
+  expect(file()).toContain('<typename="T2"><nominal>2</nominal><min>0</min></type>')
+})
+
 test('what the forms of events and spawns do not show survives a change', async ({ app, agent }) => {
   const cargo = ['one', 'two', 'three'].map(preset => `<cargo preset="${preset}"/>`).join('')
   const server = agent.addServer({

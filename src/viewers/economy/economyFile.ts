@@ -27,6 +27,12 @@ export interface Entry<Item> {
   item: Item
 }
 
+/** The entries whose name holds the text, in any case. */
+export function withName<Item extends { name: string }>(entries: readonly Entry<Item>[], text: string) {
+  const wanted = text.trim().toLowerCase()
+  return entries.filter(({ item }) => item.name.toLowerCase().includes(wanted))
+}
+
 export interface Edit<Item> {
   change?: ReadonlyMap<number, Item>
   add?: readonly Item[]

@@ -1,4 +1,4 @@
-import type { Entry } from '../economyFile'
+import { withName, type Entry } from '../economyFile'
 import type { EconomyType, TypeFlag } from './economyType'
 
 export const CATEGORIES = [
@@ -45,10 +45,8 @@ export interface TypeFilter {
 export const PAGE_SIZE = 50
 
 export function filterTypes(types: readonly Entry<EconomyType>[], filter: TypeFilter) {
-  const search = filter.search.trim().toLowerCase()
-  return types.filter(
+  return withName(types, filter.search).filter(
     ({ item }) =>
-      (!search || item.name.toLowerCase().includes(search)) &&
       (!filter.category || item.category === filter.category) &&
       (!filter.usage || item.usage.includes(filter.usage)) &&
       (!filter.value || item.value.includes(filter.value)),
