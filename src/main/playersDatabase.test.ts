@@ -31,8 +31,12 @@ it('reads every player, also from a database that kept a log', async () => {
 
 it('answers false for anything else', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  expect(await readPlayersDatabase(Buffer.from('no database').toString('base64'))).toBe(false)
-  expect(await readPlayersDatabase((await createDatabase('CREATE TABLE Other (a)')).toString('base64'))).toBe(
-    false,
-  )
+  const endless =
+    'CREATE VIEW players AS WITH RECURSIVE n(UID) AS (SELECT 1 UNION ALL SELECT 1 FROM n) SELECT * FROM n'
+  const files = [
+    Buffer.from('no database'),
+    await createDatabase('CREATE TABLE Other (a)'),
+    await createDatabase(endless),
+  ]
+  for (const file of files) expect(await readPlayersDatabase(file.toString('base64'))).toBe(false)
 })

@@ -33,6 +33,9 @@ async function readPlayers(file: Buffer): Promise<Row[]> {
   const { default: initSqlJs } = await import('sql.js/dist/sql-wasm-inline.js')
   const database = new (await initSqlJs()).Database(file)
   try {
+    // A view can go on for ever, and the game makes none.
+    if (database.exec("SELECT 1 FROM sqlite_master WHERE type = 'view' AND name LIKE 'Players'").length)
+      throw new Error('"Players" is no table')
     const players = database.prepare('SELECT * FROM Players')
     const rows: Row[] = []
     while (players.step()) rows.push(players.getAsObject())

@@ -1,7 +1,7 @@
 import { defineAsyncComponent } from 'vue'
 
 /** What other features may use of the viewers. */
-export { readInBackground } from './background/readInBackground'
+export { useBackgroundReader, type ReadInBackground } from './background/useBackgroundReader'
 export type {
   CrashClassification,
   CrashDumpReport,

@@ -25,7 +25,7 @@ async function readEntries(entries: FileSystemEntry[], prefix: string): Promise<
     const path = prefix + entry.name
     if (isDirectory(entry)) {
       const inside = await readEntries(await listDirectory(entry), `${path}/`)
-      items.push(...(inside.length ? inside : [{ path }]))
+      for (const item of inside.length ? inside : [{ path }]) items.push(item)
     } else {
       items.push({ path, file: await fileOf(entry as FileSystemFileEntry) })
     }

@@ -4,6 +4,7 @@ import { classifyCrashReport } from '../crashDumps/classifyCrashReport'
 import type { CrashType } from '../crashDumps/crashReport'
 import { parseDayzCrashDump } from '../crashDumps/parseDayzCrashDump'
 import { parseScriptCompileError } from '../crashDumps/parseScriptCompileError'
+import { readPbo } from '../pbo/readPbo'
 import { scanPlayers } from '../players/scanPlayers'
 
 /** What takes long to read; each gets the Base64 text of a file. */
@@ -17,6 +18,7 @@ export const readers = {
     return { crashReport, crashClassifications: classifyCrashReport(crashReport, type, classifiers) }
   },
 
+  pbo: (contents: string) => readPbo(fromBase64(contents)),
   players: (contents: string) => scanPlayers(fromBase64(contents)),
 }
 

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { DAYZ_CONTENT_CLASSIFIERS } from '@/core/titles/dayzContentClassifiers'
 import { classifyCrashReport } from './classifyCrashReport'
+import { pruneEmptyValues } from './dumpText'
 import { parseDayzCrashDump } from './parseDayzCrashDump'
 import { parseScriptCompileError } from './parseScriptCompileError'
 
@@ -20,6 +21,11 @@ const LOG = [
   '12:00:05.000 Cannot open world; 2 errors',
   '12:00:06.000 2 errors seen',
 ]
+
+it('drops what is empty from lists of any length', () => {
+  const lines = Array.from({ length: 130_000 }, (_, index) => (index % 2 ? { message: 'x' } : {}))
+  expect(pruneEmptyValues({ lines, none: [] })).toEqual({ lines: Array(65_000).fill({ message: 'x' }) })
+})
 
 it('reads a crash out of the memory of a server', () => {
   const report = parseDayzCrashDump(

@@ -48,8 +48,10 @@ export function trimEndWhile(text: string, isUnwanted: (character: string) => bo
 /** Removes, depth first and in place, what holds nothing. Numbers, booleans and empty texts of lists stay. */
 export function pruneEmptyValues<T>(value: T): T {
   if (Array.isArray(value)) {
-    const kept = value.filter(element => element === '' || !isEmpty(pruneEmptyValues(element)))
-    value.splice(0, value.length, ...kept)
+    let kept = 0
+    for (const element of value)
+      if (element === '' || !isEmpty(pruneEmptyValues(element))) value[kept++] = element
+    value.length = kept
   } else if (typeof value === 'object' && value !== null) {
     for (const [key, entry] of Object.entries(value)) {
       if (isEmpty(pruneEmptyValues(entry))) delete (value as Record<string, unknown>)[key]

@@ -1,3 +1,4 @@
+import { randomBytes, randomInt } from 'node:crypto'
 import initSqlJs from 'sql.js/dist/sql-wasm-inline.js'
 import { expect, it } from 'vitest'
 import { scanPlayers } from './scanPlayers'
@@ -8,14 +9,17 @@ const uid = (sign: string) => `${sign.repeat(43)}=`
 it('finds each player of a database with the bytes of the character', async () => {
   const { Database } = await initSqlJs()
   const database = new Database()
-  database.run(`CREATE TABLE Players (Id INTEGER, UID TEXT, Data BLOB);
-    INSERT INTO Players VALUES (1, '${uid('a')}', x'0203ff'); INSERT INTO Players VALUES (2, '${uid('b')}', x'02')`)
+  database.run('CREATE TABLE Players (Id INTEGER PRIMARY KEY, Alive INTEGER, UID TEXT, Data BLOB)')
+  const characters = new Map(
+    Array.from({ length: 300 }, () => [randomBytes(32).toString('base64'), randomBytes(randomInt(20, 900))]),
+  )
+  for (const [uid, data] of characters)
+    database.run('INSERT INTO Players (Alive, UID, Data) VALUES (1, ?, ?)', [uid, data])
+
   const players = scanPlayers(database.export())
-  expect(players.map(({ id, uid }) => [id, uid])).toEqual([
-    [1, uid('b')], // later rows stand first in a page
-    [2, uid('a')],
-  ])
-  expect(players.every(({ data }) => data.length > 0)).toBe(true)
+  expect(players.map(({ uid }) => uid).sort()).toEqual([...characters.keys()].sort())
+  for (const { uid, data } of players)
+    expect(Buffer.from(data).subarray(0, 20)).toEqual(characters.get(uid)!.subarray(0, 20))
 })
 
 it('takes a long run for two players, and nothing else for a database', () => {

@@ -11,9 +11,16 @@ const SIGNATURE = 'SQLite format 3'
 const PAGE_SIZE_AT = 16
 const PAGE_COUNT_AT = 28
 
-const UID = /[A-Za-z0-9+/_-]{42,44}={0,2}/g
+/** Ids as the game writes them. Letters before them belong to what the database keeps beside them. */
+const UID = /[A-Za-z0-9+/_-]{43}=/g
+const LIKE_UID = /[A-Za-z0-9+/_-]{42,44}={0,2}/g
 /** Tried one after the other where the pages tell nothing. */
-const LOOSE_UIDS = [UID, /[A-Za-z0-9+/]{40,}={0,2}/g, /[A-Za-z0-9_-]{40,44}/g, /\b[A-Za-z0-9+/_-]{40,46}\b/g]
+const LOOSE_UIDS = [
+  LIKE_UID,
+  /[A-Za-z0-9+/]{40,}={0,2}/g,
+  /[A-Za-z0-9_-]{40,44}/g,
+  /\b[A-Za-z0-9+/_-]{40,46}\b/g,
+]
 
 /** Looks for players without a database engine, so that a damaged file shows them too. */
 export function scanPlayers(file: Uint8Array): PlayerEntry[] {
@@ -26,24 +33,26 @@ export function scanPlayers(file: Uint8Array): PlayerEntry[] {
   const pageCount = file.length >= PAGE_COUNT_AT + 4 ? view.getUint32(PAGE_COUNT_AT) : 0
 
   /** Where the page of each id begins; a later page replaces an earlier one. */
-  const pages = new Map<string, number>()
-  for (let page = 0; page < pageCount && pageSize > 0; page++) {
-    const start = page * pageSize
-    if (start >= file.length) break
-    const bytes = file.subarray(start, start + pageSize)
-    const text = textOf(bytes)
-    for (const uid of [...(text.match(UID) ?? []), ...scanRuns(bytes, text)]) pages.set(uid, start)
-  }
-  if (!pages.size) return scanWhole(file)
-
-  return [...pages].map(([uid, start], index) => {
-    const page = file.subarray(start, start + pageSize)
-    const at = findBlob(page, textOf(page).indexOf(uid))
-    return {
-      id: index + 1,
-      uid,
-      data: at < 0 ? new Uint8Array() : file.slice(start + at, start + at + 2_000),
+  function findInPages(find: (text: string, bytes: Uint8Array) => string[]) {
+    const found = new Map<string, number>()
+    for (let page = 0; page < pageCount && pageSize > 0; page++) {
+      const start = page * pageSize
+      if (start >= file.length) break
+      const bytes = file.subarray(start, start + pageSize)
+      for (const uid of find(textOf(bytes), bytes)) found.set(uid, start)
     }
+    return found
+  }
+
+  let uids = findInPages(text => text.match(UID) ?? [])
+  if (!uids.size)
+    uids = findInPages((text, bytes) => [...(text.match(LIKE_UID) ?? []), ...scanRuns(bytes, text)])
+  if (!uids.size) return scanWhole(file)
+
+  return [...uids].map(([uid, start], index) => {
+    // The character stands behind the id in the same row.
+    const at = start + textOf(file.subarray(start, start + pageSize)).indexOf(uid) + uid.length
+    return { id: index + 1, uid, data: file.slice(at, at + 2_000) }
   })
 }
 
@@ -72,7 +81,8 @@ function scanRuns(bytes: Uint8Array, text: string): string[] {
   for (let at = 0; at < bytes.length - 40;) {
     let end = at
     let hasEquals = false
-    while (end < bytes.length && end - at < 48 && inRun[bytes[end]!]) hasEquals ||= bytes[end++] === EQUALS
+    for (; end < bytes.length && end - at < 48 && inRun[bytes[end]!]; end++)
+      hasEquals ||= bytes[end] === EQUALS
     const isUid = end - at >= 40 && end - at <= 46 && (!hasEquals || bytes[end - 1] === EQUALS)
     if (isUid) found.push(text.slice(at, end))
     // Shorter runs hold no id wherever they are looked at from.
@@ -81,33 +91,19 @@ function scanRuns(bytes: Uint8Array, text: string): string[] {
   return found
 }
 
-const hasBetween = (bytes: Uint8Array, from: number, low: number) => {
-  for (let at = from; at < Math.min(from + 50, bytes.length); at++)
-    if (bytes[at]! >= low && bytes[at]! <= 254) return true
-  return false
-}
-
-/** Where a character seems to begin near an id in a page; -1 for nowhere. */
-function findBlob(page: Uint8Array, uidAt: number): number {
-  for (let at = Math.max(0, uidAt - 100); at < Math.min(page.length - 10, uidAt + 200); at++) {
-    const byte = page[at]!
-    if ((byte === 2 || (byte >= 1 && byte <= 127 && at !== uidAt)) && hasBetween(page, at, 2)) return at
-  }
-  return -1
-}
-
 /** For files whose pages hold no ids: everything is searched, with more and more patience. */
 function scanWhole(file: Uint8Array): PlayerEntry[] {
   const text = textOf(file)
   if (!/players/i.test(text)) return []
 
-  const uids: string[] = []
-  for (const found of LOOSE_UIDS.flatMap(pattern => text.match(pattern) ?? [])) {
+  let uids = [...new Set(text.match(UID))]
+  const patterns = uids.length ? [] : LOOSE_UIDS
+  for (const found of patterns.flatMap(pattern => text.match(pattern) ?? [])) {
     const isUid = found.length >= 40 && found.length <= 46
     // A later pattern finds a part of the same id once more.
     if (isUid && !uids.some(uid => uid.includes(found))) uids.push(found)
   }
-  if (!uids.length) uids.push(...new Set(scanRuns(file, text)))
+  if (!uids.length) uids = [...new Set(scanRuns(file, text))]
   return uids.map((uid, index) => ({
     id: index + 1,
     uid,
@@ -121,7 +117,8 @@ function cutLooseBlob(file: Uint8Array, uidAt: number, uidLength: number): Uint8
     const byte = file[at]!
     const isStart =
       byte === 2 || (byte === 0 && file[at + 1] !== 0) || (at > uidAt && byte >= 2 && byte <= 127)
-    if (isStart && hasBetween(file, at, 1)) return file.slice(at, endOfLooseBlob(file, at))
+    if (isStart && file.subarray(at, at + 50).some(byte => byte >= 1 && byte <= 254))
+      return file.slice(at, endOfLooseBlob(file, at))
   }
   return new Uint8Array()
 }

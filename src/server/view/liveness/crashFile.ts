@@ -2,12 +2,12 @@ import { askAgent } from '@/core/asking/askAgent'
 import { plainCopy } from '@/core/values/exactNumbers'
 import { readListing, separatorOf } from '@/core/servers/serverFiles'
 import type { CrashContentClassifier } from '@/core/titles/dayzContentClassifiers'
-import {
-  readInBackground,
-  type CrashClassification,
-  type CrashDumpReport,
-  type CrashType,
-  type ScriptCompileReport,
+import type {
+  CrashClassification,
+  CrashDumpReport,
+  CrashType,
+  ReadInBackground,
+  ScriptCompileReport,
 } from '@/viewers'
 
 const FOLDER = 'profiles'
@@ -45,6 +45,7 @@ export async function readCrashFile(
   agent: string,
   server: string,
   { name, path, type }: CrashFile,
+  readInBackground: ReadInBackground,
   classifiers: CrashContentClassifier[] = [],
 ): Promise<Crash | undefined> {
   const reply = await askAgent(agent, 'read_file', { server, filepath: path }, 15_000)

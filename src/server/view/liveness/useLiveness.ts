@@ -4,6 +4,7 @@ import { getFeatureConfig } from '@/core/titles/titles'
 import { useLatest } from '@/core/asking/useLatest'
 import { useNow } from '@/core/values/useNow'
 import { usePolling } from '@/core/asking/usePolling'
+import { useBackgroundReader } from '@/viewers'
 import { findCrashFile, readCrashFile, type Crash } from './crashFile'
 import { seemsStuck } from './liveness'
 
@@ -21,6 +22,7 @@ export function useLiveness(
   const isStuck = computed(() => seemsStuck(record.value, hasFigures.value, now.value))
   const crash = shallowRef<Crash>()
   const ask = useLatest()
+  const readInBackground = useBackgroundReader()
 
   /** Looks for a crash file until there is one, also if that can't be read. */
   function search() {
@@ -34,7 +36,7 @@ export function useLiveness(
         if (!file || gone.aborted) return
         searching.stop()
         const isLatest = ask()
-        const found = await readCrashFile(agent, server, file, detection.contentClassifiers)
+        const found = await readCrashFile(agent, server, file, readInBackground, detection.contentClassifiers)
         if (isLatest()) crash.value = found
       }, detection.pollInterval ?? USUAL_SEARCH_MS),
     )
