@@ -1,6 +1,7 @@
 // How fast the page is, in figures that a busy machine changes little: npm run bench
 import { chromium } from 'playwright-core'
 import { OutsideServices } from '../simulator/outside'
+import { StartFailure } from '../src/main/shell/startFailure'
 import { measureEvents } from './bench/events'
 import { measureIdle } from './bench/idle'
 import { compareRequests } from './bench/requests'
@@ -12,7 +13,9 @@ import { buildWhatChanged } from './build'
 const executablePath = ensureBrowser()
 buildWhatChanged()
 const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-const browser = await chromium.launch({ executablePath, args })
+const browser = await chromium.launch({ executablePath, args }).catch((cause: Error) => {
+  throw new StartFailure(`${executablePath} can't be used: ${cause.message.split('\n')[0]}`)
+})
 const outside = await new OutsideServices().start()
 
 const { paintMs, scriptBytes } = await measureStart(browser)

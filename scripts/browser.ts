@@ -1,10 +1,12 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
-import { findBrowsers } from '../src/main/shell/browser'
+import { findBrowsers, findProgram } from '../src/main/shell/browser'
+import { StartFailure } from '../src/main/shell/startFailure'
 
 /** The program that opens windows: the operator's choice, else the best of this machine. */
 export function findBrowser(): string | undefined {
-  return process.env.VELMORA_BROWSER || findBrowsers()[0]
+  const { VELMORA_BROWSER: chosen } = process.env
+  return chosen ? findProgram(chosen) : findBrowsers()[0]
 }
 
 /** Installs a browser where that needs no questions: on Debian, as root. */
@@ -12,7 +14,7 @@ export function ensureBrowser(): string {
   if (!findBrowser() && isDebian() && process.getuid?.() === 0) installChromium()
   const browser = findBrowser()
   if (browser) return browser
-  throw new Error(
+  throw new StartFailure(
     'Velmora Manager opens its windows with Chromium, Google Chrome, Brave or Microsoft Edge: install one of ' +
       'them, or set VELMORA_BROWSER to the path of another.',
   )
@@ -28,5 +30,5 @@ function installChromium() {
   const apt = (...args: string[]) =>
     spawnSync('apt-get', ['-q', ...args], { env, stdio: 'inherit' }).status === 0
   if (!apt('update') || !apt('install', '--yes', '--no-install-recommends', 'chromium'))
-    throw new Error('Chromium could not be installed: see the messages above.')
+    throw new StartFailure('Chromium could not be installed: see the messages above.')
 }

@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { StartFailure } from '../src/main/shell/startFailure'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
@@ -37,7 +38,7 @@ export function buildWhatChanged() {
       // Tests set it too, and would get another page than operators.
       env: { ...process.env, NODE_ENV: 'production' },
     })
-    if (build.status !== 0) throw new Error(`The ${name} could not be built`)
+    if (build.status !== 0) throw new StartFailure(`The ${name} could not be built: see the messages above.`)
     writeFileSync(mark, wanted)
   }
 }

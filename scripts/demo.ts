@@ -5,14 +5,13 @@ import { memoryKeyring } from '../simulator/services/keyring'
 import { createUserData } from '../simulator/userData'
 import { startDemoHosts } from '../simulator/demoHosts'
 import { hasDisplay } from '../src/main/shell/browser'
+import { StartFailure } from '../src/main/shell/startFailure'
 import { startManager } from '../src/main/start'
 import { ensureBrowser } from './browser'
 import { buildWhatChanged } from './build'
 
-if (!hasDisplay()) {
-  console.error('There is no display here to open windows on. Run the demo in a desktop session.')
-  process.exit(1)
-}
+if (!hasDisplay())
+  throw new StartFailure('There is no display here to open windows on. Run the demo in a desktop session.')
 const browserPath = ensureBrowser()
 buildWhatChanged()
 

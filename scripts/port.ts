@@ -1,12 +1,9 @@
-/** The port that was asked for on the command line. Says what to do when another program has it. */
-export function chosenPort(task: string, usual: number): number {
-  const port = Number(process.argv[2] ?? usual)
-  process.on('uncaughtException', cause => {
-    const isTaken = (cause as NodeJS.ErrnoException).code === 'EADDRINUSE'
-    console.error(
-      isTaken ? `Another program uses port ${port}. Choose one: npm run ${task} -- ${port + 1}` : cause,
-    )
-    process.exit(1)
-  })
-  return port
+import { StartFailure } from '../src/main/shell/startFailure'
+
+/** The port that was asked for on the command line. */
+export function chosenPort(usual: number): number {
+  const [, , wanted = usual] = process.argv
+  const port = Number(wanted)
+  if (Number.isInteger(port) && port > 0 && port < 65_536) return port
+  throw new StartFailure(`"${wanted}" is no port: choose a number up to 65535.`)
 }

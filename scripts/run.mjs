@@ -49,7 +49,7 @@ const [task, ...args] = process.argv.slice(2)
 checkVersion()
 installPackages()
 
-const child = spawn(process.execPath, ['--import', 'tsx', join(root, 'scripts', `${task}.ts`), ...args], {
+const child = spawn(process.execPath, ['--import', 'tsx', join(root, 'scripts', 'task.ts'), task, ...args], {
   cwd: root,
   stdio: 'inherit',
 })

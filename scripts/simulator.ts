@@ -3,7 +3,7 @@ import { startAgent } from '../simulator/agent/agent'
 import { chosenPort } from './port'
 
 const agent = await startAgent({
-  port: chosenPort('simulator', 8090),
+  port: chosenPort(8090),
   figuresEveryMs: 2_000,
   pace: { startingMs: 4_000, stoppingMs: 2_000, restartPauseMs: 3_000, workMs: 3_000 },
 })

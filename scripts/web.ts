@@ -4,7 +4,7 @@ import { buildWhatChanged } from './build'
 import { chosenPort } from './port'
 
 buildWhatChanged()
-const gateway = await startGateway('build/page', chosenPort('web', 8080))
+const gateway = await startGateway('build/page', chosenPort(8080))
 console.log(
   `Open ${gateway.url} in a browser. Ctrl+C ends it.\n` +
     'The page takes no local addresses: enter "agent.localhost" for an agent on this computer.',

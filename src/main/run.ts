@@ -9,13 +9,13 @@
  * - `VELMORA_DIAGNOSTIC_PLAYER`: explained in the log when a players database is read
  * - `VELMORA_STAND_IN`: address of a stand-in for all outside services, for tests of the packaged manager
  */
-import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { showFailure } from './shell/showFailure'
 import { startManager, type Manager, type ManagerOptions } from './start'
-import { NoWindowsError } from './shell/browser'
+import { readAgentAuthority } from './agents/agentAuthority'
+import { StartFailure } from './shell/startFailure'
 
 const { env, platform } = process
 const isPackaged = process.argv.includes('--packaged')
@@ -39,15 +39,6 @@ function useStandIn(url: string): Partial<ManagerOptions> {
   }
 }
 
-function readAuthority(path: string): string {
-  try {
-    return readFileSync(path, 'utf8')
-  } catch (cause) {
-    console.error(`VELMORA_AGENT_CA names a file that can't be read: ${(cause as Error).message}`)
-    process.exit(1)
-  }
-}
-
 let manager: Manager | undefined
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   // A browser that is still starting ends by itself when its host goes.
@@ -64,15 +55,12 @@ try {
     isPackaged,
     packageDir: isPackaged ? join(appRoot, '..') : undefined,
     ...(env.VELMORA_STAND_IN && useStandIn(env.VELMORA_STAND_IN)),
-    agentAuthority: {
-      organisation: env.VELMORA_AGENT_CA_ORGANISATION || 'Torvex Velmora',
-      certificates: env.VELMORA_AGENT_CA ? [readAuthority(env.VELMORA_AGENT_CA)] : undefined,
-    },
+    agentAuthority: readAgentAuthority(env),
   })
   await manager.ended
   process.exit()
 } catch (cause) {
-  console.error(cause instanceof NoWindowsError ? cause.message : cause)
+  console.error(cause instanceof StartFailure ? cause.message : cause)
   if (isPackaged && !process.stderr.isTTY) await showFailure('Velmora Manager', (cause as Error).message)
   process.exit(1)
 }

@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises'
+import { access, constants, mkdir } from 'node:fs/promises'
 import { release } from 'node:os'
 import { join } from 'node:path'
 import { version } from '../../package.json'
@@ -22,6 +22,7 @@ import { openWithDesktop } from './shell/openWithDesktop'
 import { claimProfile } from './shell/profiles'
 import { openSecrets } from './shell/secrets'
 import type { Secrets, Shell, ShellOptions, ShellWindow } from './shell/shell'
+import { StartFailure } from './shell/startFailure'
 import { openInstallation } from './updates/installation'
 import { createUpdates } from './updates/updates'
 import { restoreBounds } from './windows/windowBounds'
@@ -59,11 +60,22 @@ export interface Manager {
 
 const NAME = 'Velmora Manager'
 
+async function openDataFolder(path: string) {
+  try {
+    await mkdir(path, { recursive: true, mode: 0o700 })
+    await access(path, constants.W_OK)
+  } catch (cause) {
+    throw new StartFailure(
+      `The manager can't write into its data folder: ${(cause as Error).message}. VELMORA_USER_DATA can name another one.`,
+    )
+  }
+  await clearHalfWritten(path)
+}
+
 /** Starts the host process; resolves once the main window has loaded its page. */
 export async function startManager(options: ManagerOptions): Promise<Manager> {
   const { userDataDir, pageDir, devServer, isPackaged = false, openOutside = openWithDesktop } = options
-  await mkdir(userDataDir, { recursive: true, mode: 0o700 })
-  await clearHalfWritten(userDataDir)
+  await openDataFolder(userDataDir)
 
   const addresses = options.addresses ?? hostAddresses(isPackaged)
   const settings = createAppSettings(join(userDataDir, 'app-settings.json'))

@@ -11,6 +11,7 @@ import {
   realpathSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs'
 import { homedir } from 'node:os'
@@ -19,9 +20,10 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { connectDevTools, type DevTools } from './devtools'
 import type { Bounds } from './shell'
+import { StartFailure } from './startFailure'
 
-/** Nothing could open a window here; the message tells the operator what to do. */
-export class NoWindowsError extends Error {}
+/** The page is built for it, and the README names it. */
+const OLDEST_VERSION = 120
 
 const LINUX_PROGRAMS = [
   'google-chrome-stable',
@@ -67,6 +69,15 @@ export function findBrowsers(): string[] {
     return folder ? [join(folder, name)] : []
   })
   return [...found.filter(program => !findSnap(program)), ...found.filter(findSnap)]
+}
+
+/** The browser's program at the path that the operator has named. On macOS that may be the whole application. */
+export function findProgram(path: string): string {
+  if (!existsSync(path)) throw new StartFailure(`There is no browser at ${path}.`)
+  if (!statSync(path).isDirectory()) return path
+  const program = join(path, 'Contents', 'MacOS', basename(path, '.app'))
+  if (existsSync(program)) return program
+  throw new StartFailure(`${path} is a folder: name the browser's program in it.`)
 }
 
 export function hasDisplay(): boolean {
@@ -150,29 +161,31 @@ export interface Browser {
 /** Starts the first browser that answers. No window opens yet. */
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   if (!options.headless && !hasDisplay())
-    throw new NoWindowsError('There is no display here to open windows on.')
+    throw new StartFailure('There is no display here to open windows on.')
 
-  if (options.browserPath && !existsSync(options.browserPath))
-    throw new NoWindowsError(`There is no browser at ${options.browserPath}.`)
-  const programs = options.browserPath ? [options.browserPath] : findBrowsers()
+  const programs = options.browserPath ? [findProgram(options.browserPath)] : findBrowsers()
   if (!programs.length) {
-    throw new NoWindowsError('No browser found: install Chromium, Google Chrome, Brave or Microsoft Edge.')
+    throw new StartFailure('No browser found: install Chromium, Google Chrome, Brave or Microsoft Edge.')
   }
+  const faults: string[] = []
   for (const [index, program] of programs.entries()) {
     const isLast = index === programs.length - 1
     const browser = await tryBrowser(program, options, isLast ? LAST_ANSWER_TIMEOUT_MS : ANSWER_TIMEOUT_MS)
-    if (browser) return browser
+    if (typeof browser !== 'string') return browser
+    faults.push(`${program} ${browser}`)
   }
-  throw new NoWindowsError(
-    `${programs.join(', ')} started but did not answer. Does a policy of this computer forbid developer tools?`,
-  )
+  throw new StartFailure(faults.join('\n'))
 }
 
+const NO_ANSWER =
+  "doesn't answer. Perhaps it isn't of the Chromium family, or a policy of this computer forbids developer tools."
+
+/** Answers what is wrong with a browser that can't be used. */
 async function tryBrowser(
   program: string,
   options: BrowserOptions,
   timeoutMs: number,
-): Promise<Browser | undefined> {
+): Promise<Browser | string> {
   const profileDir = findProfileDir(program, options.profileDir)
   mkdirSync(join(profileDir, 'Default'), { recursive: true, mode: 0o700 })
 
@@ -205,9 +218,13 @@ async function tryBrowser(
     })
     const devtools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
     const patience = new AbortController()
+    let version = 0
     const outcome = await Promise.race([
       devtools.send('Browser.getVersion').then(
-        () => 'ready' as const,
+        ({ userAgent }) => {
+          version = Number(/Chrome\/(\d+)/.exec(userAgent)?.[1])
+          return 'ready' as const
+        },
         () => exited,
       ),
       delay(deadline - Date.now(), 'silent' as const, { signal: patience.signal }).catch(
@@ -216,7 +233,7 @@ async function tryBrowser(
     ])
     patience.abort()
 
-    if (outcome === 'ready') {
+    if (outcome === 'ready' && !(version < OLDEST_VERSION)) {
       return {
         devtools,
         profileDir,
@@ -233,11 +250,12 @@ async function tryBrowser(
       }
     }
     child.kill('SIGKILL')
+    if (outcome === 'ready') return `is version ${version}, but the windows need ${OLDEST_VERSION} or newer.`
     // 0: it handed over to a browser that still closes after an earlier run. That one soon frees the profile.
-    if (outcome !== 0) return undefined
+    if (outcome !== 0) return outcome === -1 ? "can't be started." : NO_ANSWER
     await delay(250)
   }
-  return undefined
+  return NO_ANSWER
 }
 
 /** Snap packages see neither the temporary folder nor hidden folders of the home folder, so theirs lies elsewhere. */

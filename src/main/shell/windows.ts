@@ -1,5 +1,6 @@
-import { NoWindowsError, type Browser } from './browser'
+import type { Browser } from './browser'
 import type { OpenOptions, ShellOptions, ShellWindow } from './shell'
+import { StartFailure } from './startFailure'
 import { BrowserWindow, type WindowSurroundings } from './window'
 
 const OPEN_TIMEOUT_MS = 30_000
@@ -104,7 +105,7 @@ export function createWindows({
       const address = `${startAddress}?window=${number}`
       const opened = new Promise<BrowserWindow>((appeared, reject) => {
         expected.set(number, { ...options, appeared })
-        const fail = () => reject(new NoWindowsError('The browser has started but opens no window.'))
+        const fail = () => reject(new StartFailure('The browser has started but opens no window.'))
         setTimeout(fail, OPEN_TIMEOUT_MS).unref()
         void devtools.closed.then(fail)
       })
