@@ -81,20 +81,19 @@ test('each save in an external program comes back once', async ({ onTestFinished
     token: agent.transfers.offer(() => Buffer.from('old')),
   }
   await start({ openOutside: async target => void opened.push(target) })
-  await inPage(
-    async (page, { session, download }) => {
-      page.heard = []
-      const { desktopAPI, hostIpc } = page
-      desktopAPI.onExternalEditChanged(async ({ sessionId, relativePath }) => {
-        const file = await desktopAPI.readEditedFile(sessionId, relativePath)
-        page.heard.push(await file.text())
-        hostIpc.releaseFile(file)
-      })
-      await desktopAPI.prepareExternalEdit(session, null)
-      await desktopAPI.editAgentFile(download, session, 'server.cfg', { open: true })
-    },
-    { session: `journey-${process.pid}`, download: offered }, // several test runs share the temporary folder
-  )
+  await inPage(async (page, download) => {
+    page.heard = []
+    const session = 'journey'
+    const { desktopAPI, hostIpc } = page
+    desktopAPI.onExternalEditChanged(async ({ sessionId, relativePath }) => {
+      const file = await desktopAPI.readEditedFile(sessionId, relativePath)
+      page.heard.push(await file.text())
+      hostIpc.releaseFile(file)
+      await desktopAPI.confirmEditSynced(sessionId, relativePath)
+    })
+    await desktopAPI.prepareExternalEdit(session, null)
+    await desktopAPI.editAgentFile(download, session, 'server.cfg', { open: true })
+  }, offered)
   const heard = () => inPage(page => page.heard)
 
   const [file] = opened as [string]

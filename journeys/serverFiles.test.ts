@@ -1,8 +1,10 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { describe } from 'vitest'
+import type { SimulatedServer } from '../simulator/agent/server'
 import type { App } from './harness/app'
 import { expect, test } from './harness/test'
 
@@ -108,31 +110,65 @@ test('a folder that could not be read says so, and is read again', async ({ app,
   await line(app, 'a.log').waitFor()
 })
 
-test('what is saved in another program comes back', async ({ app, agent }) => {
-  const name = `motd-${process.pid}.txt`
-  const server = agent.addServer({ files: { [name]: 'Welcome' } })
-  await app.openServer(server.id, 'Files')
-  await chooseFor(app, name, 'Open Externally')
-  await app.sees(`Opened ${name} externally. Changes will sync automatically.`)
-  const edited = join(tmpdir(), 'velmora-edit')
-  const path = join(
-    edited,
-    (await readdir(edited, { recursive: true })).find(path => path.endsWith(name))!,
-  )
-  expect(await readFile(path, 'utf8')).toBe('Welcome')
-  await line(app, name).click()
-  await app.sees('Welcome')
-  await writeFile(path, 'Good evening')
-  await app.sees(`Synced ${name}`)
-  await app.sees('Good evening')
-  expect(server.files.text(name)).toBe('Good evening')
+describe('a file in another program', () => {
+  async function openOutside(app: App, server: SimulatedServer, name: string) {
+    await app.openServer(server.id, 'Files')
+    await chooseFor(app, name, 'Open Externally')
+    await app.sees(`Opened ${name} externally. Changes will sync automatically.`)
+    return app.opened.at(-1)!
+  }
 
-  agent.refuse('file_upload', 'busy', '', { times: 1 })
-  await writeFile(path, 'Good')
-  await app.sees('Sync failed')
-  await writeFile(path, 'Good night') // saved in the last moment
-  await app.press('Overview')
-  await expect.poll(() => server.files.text(name)).toBe('Good night')
+  test('comes back with each save, and what somebody else wrote is replaced only when the operator says so', async ({
+    app,
+    agent,
+  }) => {
+    const server = agent.addServer({ files: { 'motd.txt': 'Welcome' } })
+    const path = await openOutside(app, server, 'motd.txt')
+    expect(await readFile(path, 'utf8')).toBe('Welcome')
+    await line(app, 'motd.txt').click()
+    await app.sees('Welcome')
+    await writeFile(path, 'Good evening')
+    await app.sees('Synced motd.txt')
+    await app.sees('Good evening')
+    expect(server.files.text('motd.txt')).toBe('Good evening')
+
+    server.files.write('motd.txt', Buffer.from('Closed'))
+    await writeFile(path, 'Good')
+    await app.sees(/has changed on the server/)
+    await app.press('No')
+    await writeFile(path, 'Good night')
+    await app.sees(/has changed on the server/)
+    expect(server.files.text('motd.txt')).toBe('Closed')
+    await app.press('Yes')
+    await expect.poll(() => server.files.text('motd.txt')).toBe('Good night')
+
+    agent.refuse('file_upload', 'busy', '', { times: 1 })
+    await writeFile(path, 'Good morning')
+    await app.sees('Sync failed')
+    await writeFile(path, 'Good day') // saved in the last moment
+    await app.press('Overview')
+    await expect.poll(() => server.files.text('motd.txt')).toBe('Good day')
+    await expect.poll(() => existsSync(path)).toBe(false)
+  })
+
+  test('stays on this computer as long as the server does not have it', async ({ app, agent }) => {
+    const server = agent.addServer({ files: { 'motd.txt': 'Welcome' } })
+    const path = await openOutside(app, server, 'motd.txt')
+
+    agent.refuse('file_upload', 'busy')
+    await writeFile(path, 'Good night')
+    const asksOnClosing = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+    await app.page.waitForFunction(asksOnClosing, undefined, { timeout: 450 }) // before it is brought to the server
+    await app.sees('Sync failed')
+
+    const question = app.page.waitForEvent('dialog')
+    const reload = app.page.reload()
+    await (await question).accept()
+    await reload
+    await app.sees('Some edits never reached their servers')
+    await app.sees(path)
+    expect(await readFile(path, 'utf8')).toBe('Good night')
+  })
 })
 
 describe('on a Windows host', () => {

@@ -101,6 +101,8 @@ export class App extends Part {
     readonly page: Page,
     /** Resolves once the manager knows its agent well enough to open its screens. */
     private readonly agentIsKnown: () => Promise<unknown>,
+    /** Files, folders and addresses that the manager has opened with other programs. */
+    readonly opened: readonly string[] = [],
   ) {
     super(page)
     page.setDefaultTimeout(15_000)

@@ -38,6 +38,7 @@ type Desktop = Awaited<ReturnType<typeof startDesktop>>
 /** The real host process in this very process, with a window of its own browser. */
 async function startDesktop(outside: OutsideServices, secrets: Secrets, isSetUp = true) {
   const userData = await createUserData([], isSetUp)
+  const opened: string[] = []
   const manager = await startManager({
     userDataDir: userData.path,
     pageDir: 'build/page',
@@ -46,7 +47,10 @@ async function startDesktop(outside: OutsideServices, secrets: Secrets, isSetUp 
     secrets,
     globals: { outsideAddressOverrides: outside.pageAddresses() },
     addresses: outside.hostAddresses(),
-    openOutside: async target => void (await fetch(target).catch(() => {})), // as the operator's browser would
+    async openOutside(target) {
+      opened.push(target)
+      await fetch(target).catch(() => {}) // as the operator's browser would
+    },
   })
 
   const desktop = {
@@ -60,6 +64,7 @@ async function startDesktop(outside: OutsideServices, secrets: Secrets, isSetUp 
       await page.emulateMedia({ reducedMotion: 'reduce' }) // no waiting for the loading screen
       await leaveManager(page)
       await userData.reset(state.agents, state.isSetUp)
+      opened.length = 0
       await page.evaluate(
         entries => {
           localStorage.clear()
@@ -69,7 +74,7 @@ async function startDesktop(outside: OutsideServices, secrets: Secrets, isSetUp 
         Object.entries(pageStorage(state)),
       )
 
-      const app = new App(page, () => agent.received('request_agent_health'))
+      const app = new App(page, () => agent.received('request_agent_health'), opened)
       await page.goto(address, { waitUntil: 'commit' })
       return {
         app,

@@ -16,7 +16,7 @@ import { startUpkeep } from '@/core/connections/upkeep'
 import { wsBus } from '@/core/connections/wsBus'
 import { exceptionHandler } from './ExceptionHandler'
 import { globalMixin } from './globalMixin'
-import { notificationService } from '@/core/notifications/notificationService'
+import { notificationService, notify } from '@/core/notifications/notificationService'
 import { notifyPlugin } from '@/core/notifications/notifyPlugin'
 import { ignoreStrayDrops } from './ignoreStrayDrops'
 import { returnFocusAfterWork } from './returnFocus'
@@ -26,7 +26,7 @@ import { useManagerStore } from '@/core/stores/manager'
 import { usePinAuthStore } from '@/core/stores/pinAuth'
 import { useSettingsStore } from '@/core/stores/settings'
 import { shareLock } from '@/core/stores/sharedLock'
-import { textsPlugin } from '@/core/texts/texts'
+import { areTextsAwaited, textsPlugin, translate } from '@/core/texts/texts'
 import { installDropdownEdgeFixer } from '@/core/theme/dropdownEdges'
 import { forceDarkTheme, startThemeWatcher } from '@/core/theme/themeWatcher'
 
@@ -69,10 +69,13 @@ const settings = useSettingsStore()
 linkManagerStore(manager)
 startUpkeep()
 const viewedAgent = globalThis.desktopAPI?.findViewedAgent()
+const leftEdits = globalThis.desktopAPI?.findLeftEdits()
 void startOwnAgents()
 followSavedList()
 // Agents that could not be read come as soon as any screen has read them.
 watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startOwnAgents())
+
+watch(areTextsAwaited, isAwaited => isAwaited || void tellLeftEdits())
 
 installDropdownEdgeFixer()
 returnFocusAfterWork()
@@ -83,6 +86,13 @@ void initializeStores()
 
 async function startOwnAgents() {
   await startAgents(await viewedAgent)
+}
+
+/** Names what other programs have written in earlier runs and no server has. */
+async function tellLeftEdits() {
+  const paths = (await leftEdits) ?? []
+  const text = translate('files.left_edits.text', { paths: paths.join('\n') })
+  if (paths.length) notify({ type: 'warning', title: translate('files.left_edits.title'), text, duration: 0 })
 }
 
 async function rememberHost() {

@@ -72,8 +72,13 @@ export interface Requests {
   'read-edited-file': (sessionId: string, relativePath: string) => File
   /** What was saved in the last moment and not yet told. Ask before the session is stopped. */
   'find-untold-edits': (sessionId: string) => ExternalEditChange[]
+  /** The server has what was read last; before that, the copy here is never deleted. */
+  'confirm-edit-synced': (sessionId: string, relativePath: string) => void
   'open-external-edit-session': (sessionId: string) => Outcome
-  'stop-external-edit': (sessionId: string) => { success: true }
+  /** Names the copies that stay on this computer because the server doesn't have what is in them. */
+  'stop-external-edit': (sessionId: string) => { success: true; left: string[] }
+  /** Such copies of earlier runs, for the main window. Its page asks when it starts, since this ends all sessions. */
+  'find-left-edits': () => string[]
 
   /** Answers once the browser was asked to open. */
   'oauth/start-flow': () => void
@@ -104,6 +109,7 @@ export interface HostMessages {
   'file-viewer-init': FileViewerPayload
   update_event: UpdateEvent
   'external-edit-changed': ExternalEditChange
+  'external-edit-writing': ExternalEditWriting
   'transfer-progress': TransferProgress
   'oauth-flow-status': OAuthFlowStatus
   'oauth-tokens-changed': { hasTokens: boolean }
@@ -304,9 +310,14 @@ export interface ExternalFileOptions {
 
 export interface ExternalEditChange {
   sessionId: string
-  /** Separated by "/" on every system. */
+  /** As the page has named it. */
   relativePath: string
-  sizeBytes: number
+}
+
+/** Another program is writing a file of the session, or has done so: a change was told before, if there is one. */
+export interface ExternalEditWriting {
+  sessionId: string
+  isWriting: boolean
 }
 
 export interface AccountUserInfo {

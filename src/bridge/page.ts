@@ -140,10 +140,15 @@ function createDesktopApi(ipc: HostIpc) {
     readEditedFile: (...args: Parameters<Requests['read-edited-file']>) =>
       ipc.invoke('read-edited-file', ...args),
     findUntoldEdits: (sessionId: string) => ipc.invoke('find-untold-edits', sessionId),
+    confirmEditSynced: (...args: Parameters<Requests['confirm-edit-synced']>) =>
+      ipc.invoke('confirm-edit-synced', ...args),
     openExternalEditSession: (sessionId: string) => ipc.invoke('open-external-edit-session', sessionId),
     stopExternalEdit: (sessionId: string) => ipc.invoke('stop-external-edit', sessionId),
+    findLeftEdits: () => ipc.invoke('find-left-edits'),
     onExternalEditChanged: (callback: (change: HostMessages['external-edit-changed']) => void) =>
       listenToPayload('external-edit-changed', callback),
+    onExternalEditWriting: (callback: (writing: HostMessages['external-edit-writing']) => void) =>
+      listenToPayload('external-edit-writing', callback),
     connectionsPersist: {
       read: () => ipc.invoke('connections:read'),
       write: (...args: Parameters<Requests['connections:write']>) => ipc.invoke('connections:write', ...args),

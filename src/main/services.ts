@@ -63,7 +63,9 @@ export function createServices(context: ServicesContext) {
   const findIpData = createIpData(addresses)
   const externalEdits = createExternalEdits({
     report: sendToMain('external-edit-changed'),
+    reportWriting: sendToMain('external-edit-writing'),
     open: context.open,
+    folder: join(userDataDir, 'external-edits'),
   })
   const signIn = createSignIn({
     config: addresses.account,
@@ -125,6 +127,7 @@ export function createServices(context: ServicesContext) {
     'prepare-external-edit': (_from, sessionId, structure) => externalEdits.prepare(sessionId, structure),
     'open-external-edit-session': (_from, sessionId) => externalEdits.openSession(sessionId),
     'stop-external-edit': (_from, sessionId) => externalEdits.stop(sessionId),
+    'find-left-edits': from => (from === mainWindow() ? externalEdits.findLeft() : []),
 
     'oauth/start-flow': () => signIn.start(),
     'oauth/get-user-info': () => signIn.getUserInfo(),

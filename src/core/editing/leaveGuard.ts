@@ -4,8 +4,10 @@ import type { TextKey } from '../texts/keys'
 
 /** What would be lost when its screen goes. */
 interface Edits {
-  areThere: () => boolean
+  areThere: () => unknown
   question: TextKey
+  /** They stay when their screen is left. */
+  goWithWindow?: boolean
 }
 
 type Ask = (question: string) => Promise<boolean>
@@ -21,14 +23,21 @@ export function useLeaveGuard(
   areThere: () => boolean,
   question: TextKey = 'ServerSettings.messages.unsavedChangesWarning',
 ) {
-  const entry = { areThere, question }
+  guard({ areThere, question })
+}
+
+/** The same for edits that can be lost only with the window. */
+export const useWindowGuard = (areThere: () => unknown) =>
+  guard({ areThere, question: 'ServerSettings.messages.unsavedChangesWarning', goWithWindow: true })
+
+function guard(entry: Edits) {
   edits.add(entry)
   onScopeDispose(() => edits.delete(entry))
 }
 
 /** Whether what is open may go; asks when edits would go with it. */
 export async function mayLeave(): Promise<boolean> {
-  const lost = [...edits].find(({ areThere }) => areThere())
+  const lost = [...edits].find(({ areThere, goWithWindow }) => !goWithWindow && areThere())
   return !lost || ask(translate(lost.question))
 }
 
@@ -54,7 +63,7 @@ export function holdWindow<Result>(work: Promise<Result>): Promise<Result> {
 export function startLeaveGuard(showQuestion: Ask) {
   ask = showQuestion
   globalThis.lossesOfWindow = () => ({
-    edits: [...edits].some(({ areThere }) => areThere()),
+    edits: [...edits].some(({ areThere }) => !!areThere()),
     work: runs.size > 0,
   })
   addEventListener('beforeunload', event => {

@@ -72,9 +72,12 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
 
     async 'read-edited-file'(_from, sessionId, relativePath) {
       const path = await transferPath()
-      await externalEdits.copyOut(sessionId, relativePath, path)
+      await externalEdits.take(sessionId, relativePath, path)
       return new DiskFile(path)
     },
+
+    'confirm-edit-synced': (_from, sessionId, relativePath) =>
+      externalEdits.confirmSynced(sessionId, relativePath),
 
     'find-untold-edits': (_from, sessionId) => externalEdits.findUntold(sessionId),
 

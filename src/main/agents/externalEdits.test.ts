@@ -1,37 +1,45 @@
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { ExternalEditChange } from '@/bridge/channels'
+import type { ExternalEditChange, ExternalEditWriting } from '@/bridge/channels'
 import { createExternalEdits } from './externalEdits'
 
 const QUIET_MS = 900 // a change is told 500 ms after the last one
 
-let temporaryFolder: string
+let folder: string
 let edits: ReturnType<typeof createExternalEdits>
 let changes: { path: string; text: string }[]
+let isWriting: boolean
 const open = vi.fn(async () => {})
 
 beforeEach(async () => {
   vi.clearAllMocks()
-  temporaryFolder = await mkdtemp(join(tmpdir(), 'velmora-edit-test-'))
+  folder = await mkdtemp(join(tmpdir(), 'velmora-edit-test-'))
   changes = []
+  isWriting = false
   edits = startManager()
 })
 afterEach(async () => {
   await edits.cleanupExternalEditSessions()
-  await rm(temporaryFolder, { recursive: true })
+  await rm(folder, { recursive: true })
 })
 
-function startManager() {
+function startManager(platform: NodeJS.Platform = 'linux') {
   const report = async ({ sessionId, relativePath: path }: ExternalEditChange) => {
-    const copy = join(temporaryFolder, 'copy')
-    await edits.copyOut(sessionId, path, copy)
-    changes.push({ path, text: await readFile(copy, 'utf8') })
-    await rm(copy)
+    changes.push({ path, text: await take(sessionId, path) })
   }
-  return createExternalEdits({ report, open, temporaryFolder, platform: 'linux' })
+  const reportWriting = (writing: ExternalEditWriting) => (isWriting = writing.isWriting)
+  return createExternalEdits({ report, reportWriting, open, folder, platform })
+}
+
+async function take(sessionId: string, path: string) {
+  const copy = join(folder, 'taken')
+  await edits.take(sessionId, path, copy)
+  const text = await readFile(copy, 'utf8')
+  await rm(copy)
+  return text
 }
 
 const put = (text: string) => (path: string) => writeFile(path, text)
@@ -48,8 +56,10 @@ describe('a file that the operator edits', () => {
     for (const text of ['a', 'ab', 'abc']) {
       await writeFile(file, text)
       await pause(50)
+      expect(isWriting).toBe(true)
     }
     await pause(QUIET_MS)
+    expect(isWriting).toBe(false)
     await writeFile(file, 'later')
     await pause(QUIET_MS)
     expect(changes).toEqual([
@@ -72,9 +82,7 @@ describe('a file that the operator edits', () => {
   it('is told at once when the session is about to end', async () => {
     const file = await edit('server.cfg')
     await writeFile(file, 'last moment')
-    expect(await edits.findUntold('session')).toEqual([
-      { sessionId: 'session', relativePath: 'server.cfg', sizeBytes: 11 },
-    ])
+    expect(await edits.findUntold('session')).toEqual([{ sessionId: 'session', relativePath: 'server.cfg' }])
     await pause(QUIET_MS)
     expect(changes).toEqual([])
   })
@@ -87,7 +95,16 @@ describe('a file that the operator edits', () => {
     await edits.stop('session')
     await pause(QUIET_MS)
     expect(changes).toEqual([])
-    await expect(stat(file)).rejects.toThrow('ENOENT')
+  })
+
+  it('is told under the name that the server has for it, and apart from namesakes', async () => {
+    edits = startManager('win32')
+    await edit('a\\Server.cfg.')
+    const file = join(folder, 'session', 'a\\Server.cfg')
+    expect(await edits.add('session', 'a\\server.CFG', put('other'))).toMatchObject({ success: false })
+    await writeFile(file, 'new')
+    await pause(QUIET_MS)
+    expect(changes).toEqual([{ path: 'a\\Server.cfg.', text: 'new' }])
   })
 })
 
@@ -96,7 +113,7 @@ describe('paths from the page', () => {
     await edits.prepare('session', null)
     expect(await edits.add('session', path, put('x'), {})).toMatchObject({ success: false })
     await expect(edits.prepare('other', { dirs: [], files: [path] })).rejects.toThrow()
-    expect(await readdir(join(temporaryFolder, 'velmora-edit'))).not.toContain('other')
+    expect(await readdir(folder)).not.toContain('other')
   })
 
   it.each(['..', 'a/b', 'a\\b', ''])('refuses the session id %j', async id => {
@@ -121,7 +138,7 @@ describe('opening', () => {
   ])('of %s shows it or its folder, and runs nothing', async (path, text, opened) => {
     for (const options of [{ open: true }, { openWith: true }]) {
       await edit(path, text, options)
-      expect(open).toHaveBeenLastCalledWith(join(temporaryFolder, 'velmora-edit', 'session', opened))
+      expect(open).toHaveBeenLastCalledWith(join(folder, 'session', opened))
     }
   })
 
@@ -129,25 +146,57 @@ describe('opening', () => {
     const missing = { success: false, error: 'Session not found' }
     expect(await edits.openSession('none')).toEqual(missing)
     expect(await edits.add('none', 'a', put(''), {})).toEqual(missing)
-    expect(await edits.stop('none')).toEqual({ success: true })
+    expect(await edits.stop('none')).toEqual({ success: true, left: [] })
   })
 })
 
-describe('at quit', () => {
-  it('removes its own sessions and what crashed runs left', async () => {
-    await edit('server.cfg')
-    await mkdir(join(temporaryFolder, 'velmora-edit', 'left-behind'))
-    await edits.cleanupExternalEditSessions()
-    expect(await readdir(temporaryFolder)).toEqual([])
+describe('a copy', () => {
+  /** As after a crash: nothing was cleaned up. */
+  const startAnew = () => startManager()
+
+  it.each([
+    ['at quit', () => edits.cleanupExternalEditSessions()],
+    ['after a crash', async () => {}],
+  ])('stays %s until the server has its content', async (_when, end) => {
+    const file = await edit('server.cfg')
+    await edits.add('session', 'other.cfg', put('untouched'))
+    await writeFile(file, 'new')
+    await end()
+    edits = startAnew()
+    expect(await edits.findLeft()).toEqual([file])
+    expect(await readdir(join(folder, 'session'))).toEqual(['server.cfg'])
+    expect(await edits.findLeft()).toEqual([file])
+
+    await rm(file)
+    expect(await edits.findLeft()).toEqual([])
+    expect(await readdir(folder)).toEqual([])
   })
 
-  it('leaves the sessions of another running manager', async () => {
-    const mine = await edit('server.cfg')
-    const base = join(temporaryFolder, 'velmora-edit')
-    await writeFile(join(base, `.instance-${process.ppid}`), '') // a process that runs as long as this one
-    await mkdir(join(base, 'theirs'))
-    await edits.cleanupExternalEditSessions()
-    await expect(stat(mine)).rejects.toThrow('ENOENT')
-    expect(await readdir(base)).toContain('theirs')
+  it('goes once the server has what was taken last, and only then', async () => {
+    const file = await edit('server.cfg')
+    await writeFile(file, 'first')
+    await take('session', 'server.cfg')
+    await edits.confirmSynced('session', 'server.cfg')
+    await writeFile(file, 'second')
+    await take('session', 'server.cfg')
+    expect(await startAnew().findLeft()).toEqual([file])
+    await edits.confirmSynced('session', 'server.cfg')
+    expect(await edits.stop('session')).toEqual({ success: true, left: [] })
+    expect(await readdir(folder)).toEqual([])
+  })
+
+  it('of another running manager stays', async () => {
+    await edit('server.cfg')
+    const record = join(folder, 'session.json')
+    const { synced } = JSON.parse(await readFile(record, 'utf8'))
+    await writeFile(record, JSON.stringify({ pid: process.ppid, synced })) // runs as long as this process
+    expect(await startAnew().findLeft()).toEqual([])
+    expect(await readdir(folder)).toEqual(['session', 'session.json'])
+  })
+
+  it('of which nothing is noted stays', async () => {
+    const file = await edit('server.cfg')
+    await writeFile(join(folder, 'session.json'), '{"pid":')
+    expect(await startAnew().findLeft()).toEqual([file])
   })
 })

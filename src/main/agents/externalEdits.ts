@@ -1,47 +1,56 @@
 import { spawn } from 'node:child_process'
-import { createHash } from 'node:crypto'
-import { createReadStream, watch, type FSWatcher } from 'node:fs'
-import { copyFile, lstat, mkdir, open as openFileHandle, stat, writeFile } from 'node:fs/promises'
-import { tmpdir, userInfo } from 'node:os'
-import { basename, dirname, join, relative, sep } from 'node:path'
-import { pipeline } from 'node:stream/promises'
+import { watch, type FSWatcher } from 'node:fs'
+import { copyFile, mkdir, open as openFileHandle, rm, rmdir, writeFile } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
 import type {
   ExternalEditChange,
   ExternalEditStructure,
+  ExternalEditWriting,
   ExternalFileOptions,
   Outcome,
   SaveFileReply,
 } from '@/bridge/channels'
-import { removeFolder } from '../files/files'
 import { resolveInside } from '../shell/resolveInside'
-import { toReply } from './transferReply'
-import { INSTANCE_MARK, isInUse, markInUse, unmark } from '../files/instanceMarks'
+import { createEditedCopies, hashFile, hashIfFilled } from './editedCopies'
 import { isProgramFile } from './programFiles'
+import { toReply } from './transferReply'
 
 const DEBOUNCE_MS = 500
 
 /** One file that the operator may be editing. */
 interface EditedFile {
+  /** What the page calls it. */
+  relativePath: string
   path: string
-  /** Hash of the content as last written or told, so that only real changes are. Nothing while the host writes it. */
+  /** Hash of the content that the page knows, so that only real changes are told. Nothing while the host writes it. */
   known?: string
+  /** Hash of what the page has taken last, to bring it to the server. */
+  taken?: string
+  /** Hash of what the server has. */
+  synced?: string
   debounceTimer?: NodeJS.Timeout
 }
 
 interface ExternalEditSession {
   basePath: string
+  /** By what the page calls them. */
   files: Map<string, EditedFile>
   /** By folder: many editors save by renaming, which a watch on the file itself loses. */
   watchers: Map<string, FSWatcher>
+  /** What a program has just written, perhaps not to the end. */
+  unsettled: Set<EditedFile>
 }
 
 export type ExternalEdits = ReturnType<typeof createExternalEdits>
 
 interface ExternalEditOptions {
   report(change: ExternalEditChange): void
+  /** Told at once when a program writes, and again when it is known what came of it. */
+  reportWriting(writing: ExternalEditWriting): void
   /** Opens a file or folder with the program that the desktop has for it. */
   open(path: string): Promise<void>
-  temporaryFolder?: string
+  /** Where the copies lie until the servers have them. */
+  folder: string
   platform?: NodeJS.Platform
 }
 
@@ -50,18 +59,20 @@ const sessionNotFound = { success: false as const, error: 'Session not found' }
 /** Files of game servers that the operator edits with programs of the desktop. */
 export function createExternalEdits({
   report,
+  reportWriting,
   open,
-  temporaryFolder = tmpdir(),
+  folder: copiesFolder,
   platform = process.platform,
 }: ExternalEditOptions) {
   const externalEditSessions = new Map<string, ExternalEditSession>()
+  const copies = createEditedCopies(copiesFolder)
 
   function watchFolder(sessionId: string, session: ExternalEditSession, folder: string) {
     if (session.watchers.has(folder)) return
     const watcher = watch(folder, (_event, name) => {
       for (const file of session.files.values()) {
         const isMeant = dirname(file.path) === folder && (name === null || name === basename(file.path))
-        if (isMeant) scheduleReport(sessionId, session, file)
+        if (isMeant && file.known) scheduleReport(sessionId, session, file)
       }
     })
     watcher.on('error', cause => console.warn('[external-edit] Watching stopped:', cause))
@@ -70,10 +81,18 @@ export function createExternalEdits({
 
   function scheduleReport(sessionId: string, session: ExternalEditSession, file: EditedFile) {
     clearTimeout(file.debounceTimer)
+    if (!session.unsettled.size) reportWriting({ sessionId, isWriting: true })
+    session.unsettled.add(file)
     file.debounceTimer = setTimeout(async () => {
       const change = await findChange(sessionId, session, file)
       if (change) report(change)
+      settle(sessionId, session, file)
     }, DEBOUNCE_MS)
+  }
+
+  function settle(sessionId: string, { unsettled }: ExternalEditSession, file: EditedFile) {
+    if (file.debounceTimer || !unsettled.delete(file)) return // it has been written again
+    if (!unsettled.size) reportWriting({ sessionId, isWriting: false })
   }
 
   /** What has changed since it was last told; from now on it counts as told. */
@@ -83,20 +102,26 @@ export function createExternalEdits({
     file: EditedFile,
   ): Promise<ExternalEditChange | undefined> {
     clearTimeout(file.debounceTimer)
-    const { known } = file
+    file.debounceTimer = undefined
+    const { known, relativePath } = file
     if (!known) return undefined
     try {
-      const [hash, { size: sizeBytes }] = await Promise.all([hashFile(file.path), stat(file.path)])
-      if (externalEditSessions.get(sessionId) !== session || hash === known || file.known !== known)
-        return undefined
+      const hash = await hashIfFilled(file.path)
+      const isOutdated = externalEditSessions.get(sessionId) !== session || file.known !== known
+      if (isOutdated || !hash || hash === known) return undefined
       file.known = hash
-      const relativePath = relative(session.basePath, file.path).split(sep).join('/')
-      return { sessionId, relativePath, sizeBytes }
+      return { sessionId, relativePath }
     } catch (cause) {
       console.error('[external-edit] Failed to read changed file:', cause)
       return undefined
     }
   }
+
+  /** What the server has of each file. */
+  const syncedIn = ({ files }: ExternalEditSession) =>
+    Object.fromEntries(
+      [...files.values()].flatMap(({ relativePath, synced }) => (synced ? [[relativePath, synced]] : [])),
+    )
 
   function closeSession(sessionId: string) {
     const session = externalEditSessions.get(sessionId)
@@ -104,6 +129,43 @@ export function createExternalEdits({
     session?.watchers.forEach(watcher => watcher.close())
     session?.files.forEach(file => clearTimeout(file.debounceTimer))
     return session
+  }
+
+  /** Names the copies that stay, since the server doesn't have what is in them. */
+  async function stop(sessionId: string): Promise<string[]> {
+    const session = closeSession(sessionId)
+    if (!session) return []
+    return copies.clear(sessionId, syncedIn(session)).catch(cause => {
+      console.warn('[external-edit] Cleanup failed:', cause)
+      return []
+    })
+  }
+
+  async function stopAll() {
+    for (const sessionId of [...externalEditSessions.keys()]) await stop(sessionId)
+  }
+
+  /** Where a file lies here, and what no other one may be called then. */
+  function placeOf(basePath: string, relativePath: string) {
+    // Windows itself leaves blanks and dots at the end of names out.
+    const name =
+      platform === 'win32' ? relativePath.replace(/([^. \\/])[. ]+(?=[\\/]|$)/g, '$1') : relativePath
+    const path = resolveInside(basePath, name)
+    return { path, key: platform === 'linux' ? path : path.normalize().toLowerCase() }
+  }
+
+  /** Rejects when the name is taken by another file, which this computer can't tell from it. */
+  function fileIn(session: ExternalEditSession, relativePath: string): EditedFile {
+    const known = session.files.get(relativePath)
+    if (known) return known
+    const { path, key } = placeOf(session.basePath, relativePath)
+    const namesake = [...session.files.values()].find(
+      other => placeOf(session.basePath, other.relativePath).key === key,
+    )
+    if (namesake) throw new Error(`This computer takes its name for that of "${namesake.relativePath}"`)
+    const file = { relativePath, path }
+    session.files.set(relativePath, file)
+    return file
   }
 
   async function openFile(path: string, withChoice: boolean) {
@@ -118,17 +180,23 @@ export function createExternalEdits({
   return {
     async prepare(sessionId: string, structure: ExternalEditStructure | null) {
       if (!isSinglePathSegment(sessionId)) throw new Error('Invalid session id')
-      const basePath = join(await claimBaseFolder(temporaryFolder), sessionId)
+      const basePath = copies.folderOf(sessionId)
       const dirs = (structure?.dirs ?? []).map(path => resolveInside(basePath, path))
       const files = (structure?.files ?? []).map(path => resolveInside(basePath, path))
 
       closeSession(sessionId)
-      for (const dir of [basePath, ...dirs]) await mkdir(dir, { recursive: true, mode: 0o700 })
+      await copies.begin(sessionId)
+      for (const dir of dirs) await mkdir(dir, { recursive: true, mode: 0o700 })
       for (const file of files) {
         await mkdir(dirname(file), { recursive: true, mode: 0o700 })
         await writeFile(file, '', { mode: 0o600 })
       }
-      externalEditSessions.set(sessionId, { basePath, files: new Map(), watchers: new Map() })
+      externalEditSessions.set(sessionId, {
+        basePath,
+        files: new Map(),
+        watchers: new Map(),
+        unsettled: new Set(),
+      })
       return { basePath }
     },
 
@@ -142,23 +210,24 @@ export function createExternalEdits({
       const session = externalEditSessions.get(sessionId)
       if (!session) return sessionNotFound
       try {
-        const path = resolveInside(session.basePath, relativePath)
-        await mkdir(dirname(path), { recursive: true, mode: 0o700 })
-        const file = session.files.get(path) ?? { path }
-        const { known } = file
+        const file = fileIn(session, relativePath)
+        const { path, known } = file
         file.known = undefined
-        session.files.set(path, file)
         try {
+          await mkdir(dirname(path), { recursive: true, mode: 0o700 })
           await write(path)
-          file.known = await hashFile(path)
+          file.known = file.synced = await hashFile(path)
         } catch (cause) {
           file.known = known // the file is what it was
+          if (!known) session.files.delete(relativePath)
           throw cause
         }
         if (externalEditSessions.get(sessionId) !== session) {
-          await removeFolder(session.basePath)
+          await rm(path, { force: true })
+          await rmdir(session.basePath).catch(() => {}) // others may have stayed
           return sessionNotFound
         }
+        await copies.note(sessionId, () => syncedIn(session))
         watchFolder(sessionId, session, dirname(path))
 
         if (options.openWith) void openFile(path, true).catch(warnNotOpened)
@@ -172,17 +241,32 @@ export function createExternalEdits({
     /** Changes that are still to be told. */
     async findUntold(sessionId: string): Promise<ExternalEditChange[]> {
       const session = externalEditSessions.get(sessionId)
-      const files = [...(session?.files.values() ?? [])]
-      const changes = await Promise.all(files.map(file => findChange(sessionId, session!, file)))
+      if (!session) return []
+      const changes = await Promise.all(
+        [...session.files.values()].map(async file => {
+          const change = await findChange(sessionId, session, file)
+          settle(sessionId, session, file)
+          return change
+        }),
+      )
       return changes.filter(change => change !== undefined)
     },
 
-    /** Copies an edited file as it is now, so that the operator can go on with it. Rejects when there is none. */
-    async copyOut(sessionId: string, relativePath: string, target: string) {
+    /** Copies an edited file as it is now, so that it can go to the server. Rejects when there is none. */
+    async take(sessionId: string, relativePath: string, target: string) {
+      const file = externalEditSessions.get(sessionId)?.files.get(relativePath)
+      if (!file) throw new Error(sessionNotFound.error)
+      await copyFile(file.path, target)
+      file.known = file.taken = await hashFile(target)
+    },
+
+    /** The server has what was taken last. */
+    async confirmSynced(sessionId: string, relativePath: string) {
       const session = externalEditSessions.get(sessionId)
-      const path = session && resolveInside(session.basePath, relativePath)
-      if (!path || !session.files.has(path)) throw new Error(sessionNotFound.error)
-      await copyFile(path, target)
+      const file = session?.files.get(relativePath)
+      if (!file) return
+      file.synced = file.taken
+      await copies.note(sessionId, () => syncedIn(session!))
     },
 
     async openSession(sessionId: string): Promise<Outcome> {
@@ -192,38 +276,19 @@ export function createExternalEdits({
       return { success: true }
     },
 
-    async stop(sessionId: string): Promise<{ success: true }> {
-      const session = closeSession(sessionId)
-      if (session)
-        await removeFolder(session.basePath).catch(cause =>
-          console.warn('[external-edit] Cleanup failed:', cause),
-        )
-      return { success: true }
+    async stop(sessionId: string) {
+      return { success: true as const, left: await stop(sessionId) }
     },
 
-    /** Before the host quits: its own sessions go, and what crashed runs left behind. */
-    async cleanupExternalEditSessions() {
-      for (const sessionId of [...externalEditSessions.keys()]) {
-        const { basePath } = closeSession(sessionId)!
-        await removeFolder(basePath).catch(cause =>
-          console.warn('[external-edit] Cleanup failed for session', sessionId, cause),
-        )
-      }
-      try {
-        const base = await claimBaseFolder(temporaryFolder)
-        await unmark(base)
-        if (!(await isInUse(base))) await removeFolder(base)
-      } catch (cause) {
-        console.warn('[external-edit] Base dir cleanup failed:', cause)
-      }
+    /** For a page that has just started: what earlier ones, also of other runs, have left here in place of the servers. */
+    async findLeft(): Promise<string[]> {
+      await stopAll()
+      return copies.findLeft()
     },
+
+    /** Before the host quits. */
+    cleanupExternalEditSessions: stopAll,
   }
-}
-
-async function hashFile(path: string): Promise<string> {
-  const hash = createHash('sha256')
-  await pipeline(createReadStream(path), hash)
-  return hash.digest('hex')
 }
 
 async function readStart(path: string): Promise<Uint8Array> {
@@ -252,25 +317,6 @@ function warnNotOpened(cause: unknown) {
   console.warn('[external-edit] The desktop could not open the file:', cause)
 }
 
-/**
- * The temporary folder is everybody's on some systems, and server files hold passwords: the manager only
- * uses a base folder that belongs to the operator. Asked each time, since systems clear that folder now and then.
- */
-async function claimBaseFolder(temporaryFolder: string) {
-  const { uid } = userInfo() // -1 on Windows, where everybody has a temporary folder of his own
-  for (const name of ['velmora-edit', `velmora-edit-${uid}`]) {
-    const base = join(temporaryFolder, name)
-    await mkdir(base, { recursive: true, mode: 0o700 }).catch(() => {}) // the check below tells more
-    const found = await lstat(base)
-    if (!found.isDirectory() || (uid !== -1 && found.uid !== uid)) continue
-    await markInUse(base)
-    return base
-  }
-  throw new Error(`The folders for external editing in ${temporaryFolder} belong to somebody else`)
-}
-
 function isSinglePathSegment(name: string) {
-  return (
-    name !== '' && name !== '.' && name !== '..' && !/[/\\\0]/.test(name) && !name.startsWith(INSTANCE_MARK)
-  )
+  return name !== '' && name !== '.' && name !== '..' && !/[/\\\0]/.test(name)
 }
