@@ -142,6 +142,23 @@ describe('with a second agent of an older version', () => {
   })
 })
 
+test('the control center follows the agent list until a card is moved, and a name leads to its server', async ({
+  app,
+  agent,
+}) => {
+  agent.addServer({ name: 'One' })
+  agent.addServer({ name: 'Two', state: 'server.crashed' })
+  await app.openAgent()
+  await app.open('/control-center')
+  await app.within('Two').sees('crashed')
+  const storedOrder = () => app.page.evaluate(() => localStorage.getItem('control-center-server-order'))
+  expect(await storedOrder()).toBe(null)
+  await app.within('Two').root.getByRole('link', { name: 'Two' }).press('Alt+ArrowLeft')
+  await expect.poll(storedOrder).toMatch(/server-2.*server-1/)
+  await app.within('Two').root.getByRole('link', { name: 'Two' }).click()
+  await expect.poll(() => app.page.url()).toMatch(/server-2$/)
+})
+
 test('pushed figures stand over polled ones, and a sample never names the server', async ({ app, agent }) => {
   const dayz = agent.addServer({ name: 'Chernarus', state: 'server.running' })
   await app.openAgent()

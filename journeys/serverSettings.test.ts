@@ -34,6 +34,19 @@ test('a port is checked while it is typed, and again when it is saved at once', 
   expect(agent.requestsFor('server_update').length).toBe(2)
 })
 
+test('a warning leads to the setting that it speaks of, from any tab', async ({ app, agent }) => {
+  const backups = { enabled: true, maximum_keep_time: 0, filelist: ['profiles'] }
+  const dayz = agent.addServer({ record: { process: { backups } } })
+  await app.openServer(dayz.id)
+  const sought = app.field('Maximum Keep Time (days)')
+  await app.press('Go to Settings')
+  await expect.poll(() => sought.evaluate(field => field === document.activeElement)).toBe(true)
+  await app.press('Server Operations') // folds it
+  await expect.poll(() => sought.isVisible()).toBe(false)
+  await app.press('Go to Settings')
+  await expect.poll(() => sought.evaluate(field => field === document.activeElement)).toBe(true)
+})
+
 test('a save changes only what was edited here, and waits where the server runs', async ({ app, agent }) => {
   const dayz = agent.addServer({ state: 'server.running' })
   await app.openServer(dayz.id, 'Settings')
@@ -107,7 +120,6 @@ test('a wipe is planned for every week, and can be had at once', async ({ app, a
   await app.openServer(dayz.id, 'Maintenance')
   await app.sees('Storage wipe is not configured')
   await app.press('Open Settings')
-  await app.press('Features')
   await app.field('Storage Wipe').click()
   await app.choose('Wipe Type', 'persistence')
   await app.press('Recurring (cron)')

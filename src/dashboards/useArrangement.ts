@@ -41,7 +41,8 @@ export function useArrangement({ servers, nameOf, order, hasTold, isAwaited, ...
   watch(
     [servers, hasTold],
     () => {
-      if (!hasTold() || servers.value.length === 0) return
+      // Until the operator has moved a card, they stand as their agents do, and nothing is stored.
+      if (order.value.length === 0 || !hasTold() || servers.value.length === 0) return
       const renewed = renewedOrder(order.value, servers.value.map(nameOf), isAwaited)
       if (renewed.join('\n') !== order.value.join('\n')) order.value = renewed
     },

@@ -1,24 +1,16 @@
-import { computed, shallowRef, watch, type Ref } from 'vue'
+import { computed, type Ref } from 'vue'
+import { placeAgents, positionsIn, sortAgents, useAgentPositions } from '@/core/connections/agentOrder'
 import { titleOf, websocketStore, type AgentConnection } from '@/core/connections/registry'
-import { changeSavedConnections, loadConnections } from '@/core/connections/savedConnections'
+import { changeSavedConnections } from '@/core/connections/savedConnections'
 import { notify } from '@/core/notifications/notificationService'
-import { placeAgents, positionsIn, sortAgents, type AgentPositions } from './agentOrder'
 
 /** The agents in the operator's own order, which lies in the saved list. */
 export function useAgentOrder(searchQuery: Readonly<Ref<string>>) {
-  const positions = shallowRef<AgentPositions>()
+  const { positions, loadAgentHierarchy } = useAgentPositions()
 
   const sortedAgents = computed(() =>
     sortAgents(websocketStore.connections.values(), searchQuery.value, positions.value ?? new Map()),
   )
-
-  async function loadAgentHierarchy() {
-    try {
-      positions.value = positionsIn(await loadConnections())
-    } catch {
-      // reported where the list is read
-    }
-  }
 
   async function saveAgentOrder(order: AgentConnection[], { item }: { item: AgentConnection }) {
     try {
@@ -37,8 +29,6 @@ export function useAgentOrder(searchQuery: Readonly<Ref<string>>) {
     })
     return true
   }
-
-  watch(() => websocketStore.connections, loadAgentHierarchy, { immediate: true })
 
   return {
     sortedAgents,

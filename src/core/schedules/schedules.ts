@@ -73,7 +73,12 @@ export function parseScheduleString(schedule: string, isRecurring: boolean): Sch
     { ...read, cronPreset: 'monthly', cronDayOfMonth: Number(dayOfMonth) },
   ]
   const custom = { ...newSchedule(), isRecurring: true, cronPreset: 'custom', cronCustom: text } as const
-  return candidates.find(candidate => buildCronSchedule(candidate) === fields.join(' ')) ?? custom
+  // Cron also takes 7 for Sunday, for which the form has no day to tick.
+  const isShown = ({ cronDaysOfWeek }: ScheduleFormState) => cronDaysOfWeek.every(day => day <= 6)
+  return (
+    candidates.find(candidate => isShown(candidate) && buildCronSchedule(candidate) === fields.join(' ')) ??
+    custom
+  )
 }
 
 /** The text that a form stands for. */

@@ -2,12 +2,13 @@ import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { TextKey } from '@/core/texts/keys'
 import { computeBackupPathCoverage } from '../backupPathCoverage'
+import type { SoughtSetting } from '../serverTab'
 
 export interface ConfigWarning {
   id: string
   messageKey: TextKey
-  /** Where it can be put right. */
-  action: 'settings' | 'configuration'
+  /** The setting that puts it right; without one that is done in the game's configuration. */
+  setting?: SoughtSetting
 }
 
 interface Facts {
@@ -28,24 +29,23 @@ export function findConfigWarnings({ record, gameConfig, supportsIntervalPaths }
       Number(backups.maximum_keep_time) === 0 && {
         id: 'backup-keep-time-zero',
         messageKey: 'ServerViewBase.configWarnings.backupKeepTimeZero',
-        action: 'settings',
+        setting: 'backupKeepTime',
       },
     uncovered.any && {
       id: 'backup-paths-empty',
       messageKey: pathsMessage(uncovered),
-      action: 'settings',
+      setting: supportsIntervalPaths && !uncovered.startup ? 'scheduledBackupPaths' : 'backupPaths',
     },
     log_storage?.enabled === true &&
       !log_storage.patterns?.length && {
         id: 'log-rotation-patterns-empty',
         messageKey: 'ServerViewBase.configWarnings.logRotationPatternsEmpty',
-        action: 'settings',
+        setting: 'logPatterns',
       },
     !!gameConfig &&
       !gameConfig.passwordAdmin && {
         id: 'dayz-admin-password-empty',
         messageKey: 'ServerViewBase.configWarnings.dayzAdminPasswordEmpty',
-        action: 'configuration',
       },
   ]
   return warnings.filter(warning => warning !== false)

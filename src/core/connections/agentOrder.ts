@@ -1,5 +1,6 @@
-import { titleOf, type AgentConnection } from '@/core/connections/registry'
-import type { SavedConnection } from '@/core/connections/savedConnections'
+import { shallowRef, watch } from 'vue'
+import { titleOf, websocketStore, type AgentConnection } from './registry'
+import { loadConnections, type SavedConnection } from './savedConnections'
 
 /** Places in the list by agent label; 0 is the first. */
 export type AgentPositions = ReadonlyMap<string, number>
@@ -38,4 +39,20 @@ export function placeAgents(saved: readonly SavedConnection[], order: readonly s
     const place = order.indexOf(entry.name)
     return { ...entry, hierarchy: place >= 0 ? place : (entry.hierarchy ?? LAST) }
   })
+}
+
+/** The places that the operator gave the agents; none until the saved list was read for the first time. */
+export function useAgentPositions() {
+  const positions = shallowRef<AgentPositions>()
+
+  async function loadAgentHierarchy() {
+    try {
+      positions.value = positionsIn(await loadConnections())
+    } catch {
+      // reported where the list is read
+    }
+  }
+  watch(() => websocketStore.connections, loadAgentHierarchy, { immediate: true })
+
+  return { positions, loadAgentHierarchy }
 }

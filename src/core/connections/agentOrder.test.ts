@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { newConnection } from '@/core/connections/registry'
-import type { SavedConnection } from '@/core/connections/savedConnections'
+import { newConnection } from './registry'
+import type { SavedConnection } from './savedConnections'
 import { placeAgents, positionsIn, sortAgents } from './agentOrder'
 
 const agents = [
