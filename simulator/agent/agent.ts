@@ -170,7 +170,6 @@ export class SimulatedAgent extends Tricks {
     await this.listen()
   }
 
-  /** Breaks every open socket; new ones are welcome. */
   hangUp() {
     for (const session of this.sessions) session.hangUp()
   }

@@ -21,8 +21,11 @@ interface HeldAnswer {
 }
 
 /** What a test can make an agent do in place of its usual answers. The newest trick for a request counts. */
-export class Tricks {
+export abstract class Tricks {
   private tricks: Trick[] = []
+
+  /** Breaks every open socket; new ones are welcome. */
+  abstract hangUp(): void
 
   /** Answers with an error and does nothing. */
   refuse(action: string, error: string, details?: string, options: TrickOptions = {}) {
@@ -42,6 +45,15 @@ export class Tricks {
       const answer = await carryOut()
       await new Promise(done => setTimeout(done, delayMs))
       return answer
+    })
+  }
+
+  /** Carries the request out, but the connection breaks before the answer. */
+  loseAnswer(action: string, options: TrickOptions = { times: 1 }) {
+    this.add(action, options, async (_, carryOut) => {
+      await carryOut()
+      this.hangUp()
+      return new Promise(() => {})
     })
   }
 

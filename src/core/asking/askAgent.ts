@@ -1,4 +1,5 @@
 import { sendRequest } from '../connections/requests'
+import { changesSomething, patienceMs } from '../protocol/changes'
 import type { AgentAction, AgentReply, Answer, Sent, Success } from '../protocol/envelope'
 import { isPlainObject } from '../values/isPlainObject'
 
@@ -9,16 +10,19 @@ type Rest<Action extends AgentAction> =
 
 /**
  * Asks an agent for an action. Never throws: a refusal, an answer that didn't come in time ("expired") and an
- * agent that is away ("unsent") are all replies with the status "error".
+ * agent that is away ("unsent") are all replies with the status "error". Unless a limit is given, questions wait 10 s for
+ * their answer, and what changes something 30 s.
  */
 export async function askAgent<Action extends AgentAction>(
   agent: string,
   action: Action,
-  ...[parameters, timeoutMs]: Rest<Action>
+  ...[parameters, timeoutMs = patienceMs(action)]: Rest<Action>
 ): Promise<Answer<Action>> {
   try {
     const request = parameters === undefined ? { action } : { action, parameters }
-    return answerOf<Action>(await sendRequest(agent, request, timeoutMs))
+    const answer = answerOf<Action>(await sendRequest(agent, request, timeoutMs))
+    const isLost = answer.status === 'error' && answer.error === 'expired'
+    return isLost && changesSomething(action) ? { ...answer, mayBeDone: true } : answer
   } catch (cause) {
     return { status: 'error', error: 'unsent', details: (cause as Error).message }
   }

@@ -2,7 +2,8 @@ import type { Failure } from '../protocol/envelope'
 import { translate } from '../texts/texts'
 
 /** Why an agent didn't do something, as a sentence for the operator; the agent's own words where it gave some. */
-export function reasonOf({ error, details }: Failure): string {
+export function reasonOf({ error, details, mayBeDone }: Failure): string {
+  if (mayBeDone) return translate('errors.agent_unsure')
   if (error === 'unsent') return translate('errors.agent_away')
   if (error === 'expired') return translate('errors.agent_silent')
   if (error === 'unreadable') return translate('errors.invalid_response')

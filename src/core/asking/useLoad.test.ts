@@ -38,18 +38,31 @@ it('keeps what is shown when reading it again fails, and says each reason once',
   ])
 })
 
-it('asks again for the first content until the agent answers', async () => {
+it('asks again until an agent that is away or too slow answers, and says so once', async () => {
   vi.useFakeTimers()
-  const failureOf = (error: string): Failure => ({ status: 'error', error, details: '' })
-  const replies: (Reply | Failure)[] = [failureOf('expired'), failureOf('unsent'), { status: 'ok', rows: 1 }]
-  const { content, failure, load } = useLoad(
-    async () => replies.shift()!,
-    ({ rows }: Reply) => rows,
-  )
-  await load()
-  expect(failure.value?.error).toBe('expired')
+  notificationService.clear()
+  let reply: Reply | Failure = { status: 'error', error: 'expired', details: '' }
+  const ask = vi.fn(async (_page: number) => reply)
+  const { content, failure, load } = useLoad(ask, ({ rows }: Reply) => rows)
+  await load(1)
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect([ask.mock.calls, failure.value?.error]).toEqual([[[1], [1]], 'expired'])
+  reply = { status: 'ok', rows: 'first' }
   await vi.advanceTimersByTimeAsync(10_000)
-  expect([content.value, failure.value]).toEqual([1, undefined])
+  expect([content.value, failure.value]).toEqual(['first', undefined])
+
+  reply = { status: 'error', error: 'expired', details: '' }
+  await load(2)
+  expect(notificationService.getNotifications()).toHaveLength(1)
+  ask.mockClear()
+  await vi.advanceTimersByTimeAsync(195_000) // after 5, 10, 20, 40, 60 and 60 seconds
+  expect(ask).toHaveBeenCalledTimes(6)
+  reply = { status: 'error', error: 'unsent', details: '' }
+  await vi.advanceTimersByTimeAsync(65_000)
+  expect(notificationService.getNotifications()).toEqual([]) // the first one has gone since
+  reply = { status: 'ok', rows: 'second' }
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect([content.value, failure.value]).toEqual(['second', undefined])
   vi.useRealTimers()
 })
 

@@ -14,19 +14,28 @@ function begin(yes = true) {
   const request = vi.fn((_rule: string) => {
     return new Promise<{ status: 'ok' } | Failure>((resolve, reject) => ([end, fail] = [resolve, reject]))
   })
-  const then = vi.fn()
+  const [reread, then] = [vi.fn(), vi.fn()]
   const operation = useOperation({
     question: async () => yes,
     request,
     done: 'status.success',
     failed: 'SettingsFirewall.errors.delete',
+    reread,
     then,
   })
-  return { operation, request, then, outcome: operation.run('rule 1'), end: () => end, fail: () => fail }
+  return {
+    operation,
+    request,
+    reread,
+    then,
+    outcome: operation.run('rule 1'),
+    end: () => end,
+    fail: () => fail,
+  }
 }
 
 it('holds its controls from the question to the answer and tells one outcome', async () => {
-  const { operation, request, then, outcome, end } = begin()
+  const { operation, request, reread, then, outcome, end } = begin()
   expect([operation.isBusy, operation.subject]).toEqual([true, 'rule 1'])
   expect(await operation.run('rule 2')).toBe(false) // the second press
   await vi.waitFor(() => expect(request).toHaveBeenCalledOnce())
@@ -35,7 +44,18 @@ it('holds its controls from the question to the answer and tells one outcome', a
   expect(await outcome).toBe(true)
   expect([operation.isBusy, operation.subject]).toEqual([false, undefined])
   expect(then).toHaveBeenCalledExactlyOnceWith({ status: 'ok' }, 'rule 1')
+  expect(reread).toHaveBeenCalledOnce()
   expect(toasts()).toEqual(['Success'])
+})
+
+it('calls nothing failed that the agent may have done, and looks what it has', async () => {
+  const { request, reread, then, outcome, end } = begin()
+  await vi.waitFor(() => expect(request).toHaveBeenCalled())
+  end()({ status: 'error', error: 'expired', details: '', mayBeDone: true })
+  expect(await outcome).toBe(false)
+  expect([reread, then].map(({ mock }) => mock.calls.length)).toEqual([1, 0])
+  const text = 'The agent did not answer in time. It may have done it all the same.'
+  expect(notificationService.getNotifications()).toMatchObject([{ type: 'warning', text }])
 })
 
 it('does nothing without a yes', async () => {
@@ -55,5 +75,5 @@ it('is over after a refusal and after a fault', async () => {
   faulty.fail()(new Error('Disk full'))
   expect([await faulty.outcome, faulty.operation.isBusy]).toEqual([false, false])
   expect(toasts()).toEqual(['Failed to delete firewall rule: [rule-in-use]', 'Disk full'])
-  expect([refused.then, faulty.then].map(({ mock }) => mock.calls.length)).toEqual([0, 0])
+  expect([refused.then, refused.reread].map(({ mock }) => mock.calls.length)).toEqual([0, 0])
 })

@@ -17,7 +17,12 @@ interface Description<Reply, Subject extends unknown[]> {
   failed: TextKey
   /** What the texts name besides. */
   names?: NoInfer<(...subject: Subject) => Record<string, unknown>>
-  /** After a success and before controls are free again: reads the list anew, for example. */
+  /**
+   * Reads anew what the screen shows of it, before controls are free again: after a success, and when no answer came and
+   * only the agent's list can tell.
+   */
+  reread?: () => unknown
+  /** After a success only: what closes a form, or shows a new password. */
   then?: NoInfer<(reply: Reply, ...subject: Subject) => unknown>
 }
 
@@ -37,13 +42,13 @@ export interface Operation<Subject extends unknown[] = []> {
  *       request: (rule: FirewallRule) => askAgent(agent, 'firewall_delete_rule', { id: rule.id }, MINUTE),
  *       done: 'SettingsFirewall.messages.deleted',
  *       failed: 'SettingsFirewall.errors.delete',
- *       then: load,
+ *       reread: load,
  *     })
  */
 export function useOperation<Reply extends { status: 'ok' }, Subject extends unknown[]>(
   description: Description<Reply, Subject>,
 ) {
-  const { question, started, request, done, failed, names, then } = description
+  const { question, started, request, done, failed, names, reread, then } = description
   const { run: hold } = useBusy()
 
   async function carryOut(subject: Subject) {
@@ -53,10 +58,11 @@ export function useOperation<Reply extends { status: 'ok' }, Subject extends unk
     const reply = await request(...subject)
     if (reply.status === 'error') {
       notifyFailure(failed, reply, named)
+      if (reply.mayBeDone) await reread?.()
       return false
     }
     if (done) notify({ type: 'success', text: translate(done, named) })
-    await then?.(reply, ...subject)
+    await Promise.all([reread?.(), then?.(reply, ...subject)])
     return true
   }
 

@@ -41,6 +41,8 @@ export interface Failure {
   error: string
   /** Empty when the agent gives none. */
   details: string
+  /** It was to change something, and the answer never came: the agent may have done it all the same. */
+  mayBeDone?: boolean
   /** Some refusals carry a result too. */
   parameters?: unknown
 }

@@ -1,0 +1,67 @@
+import { expect, test } from './harness/test'
+
+const UNSURE = 'The agent did not answer in time. It may have done it all the same.'
+
+test('what may have been done is not called failed, and its list tells once the agent is back', async ({
+  app,
+  agent,
+}) => {
+  await app.openAgent('settings')
+  await app.press('Backup Targets')
+  await app.press('Add Backup Target')
+  const target = app.within('New backup target')
+  await target.fill(/^Hostname/, 's3.example')
+  await target.fill(/^Bucket name/, 'game-backups')
+  await target.fill(/^Access Key/, 'KEY')
+  await target.fill(/^Secret Key/, 'secret')
+  agent.loseAnswer('create_backup_target')
+  await target.press('Create Target')
+  await app.sees(UNSURE)
+  await app.rowWith('game-backups').sees('s3.example')
+  expect(await target.field(/^Bucket name/).inputValue()).toBe('game-backups') // the form stays as it was
+  await app.page.keyboard.press('Escape')
+
+  await app.openAgent('webhooks')
+  await app.press('Create new WebHook')
+  await app.press(/^Advanced Setup/)
+  await app.press('Use Advanced Mode')
+  await app.fill('URL', 'https://hooks.example/a')
+  await app.choose('Event', 'server.started')
+  await app.fill('Payload', '{}')
+  agent.loseAnswer('create_webhook')
+  await app.press('Create')
+  await app.sees(UNSURE)
+  await app.rowWith('server.started').sees('hooks.example')
+  expect(await app.field('URL').inputValue()).toBe('https://hooks.example/a')
+  expect([agent.backupTargets, agent.webhooks].map(list => list.length)).toEqual([1, 1])
+})
+
+test('what was typed or ticked stays when the agent is back and is read again', async ({ app, agent }) => {
+  agent.users.roles.push({ name: 'moderators', permissions: ['server.view'], servers: [] })
+  await app.openAgent('users')
+  await app.press('Roles')
+  await app.press('moderators')
+  const role = app.within('moderators')
+  await role.press(/^server.rcon/)
+  agent.loseAnswer('role_update')
+  await role.press('Save')
+  await app.sees(UNSURE)
+  await role.press(/^server.view/)
+  const reads = agent.requestsFor('list_roles').length
+  await expect.poll(() => agent.requestsFor('list_roles').length).toBeGreaterThan(reads)
+  await role.press('Save')
+  await expect.poll(() => agent.users.roles.at(-1)!.permissions).toEqual(['server.rcon'])
+
+  await app.openAgent('settings')
+  await app.press('Agent Config')
+  const editor = app.page.getByRole('textbox', { name: 'Agent configuration' })
+  await editor.press('ControlOrMeta+a')
+  await editor.pressSequentially('port = 9000')
+  agent.loseAnswer('agent_config_write')
+  await app.press('Save')
+  await app.sees(UNSURE)
+  await editor.pressSequentially('1')
+  await expect.poll(() => agent.requestsFor('agent_config_read')).toHaveLength(2)
+  await app.press('Save')
+  await expect.poll(() => agent.config.stored).toBe('port = 90001')
+})
