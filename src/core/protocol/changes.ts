@@ -53,7 +53,6 @@ const questions: ReadonlySet<string> = new Set<AgentAction>([
   'list_supported_titles',
   'titles_status',
   'title_features',
-  'request_title_manifest',
   'steam_list_downloads',
   'steam_status',
   'steam_selftest',

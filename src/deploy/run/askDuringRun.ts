@@ -13,8 +13,16 @@ type Request<Action extends AgentAction> = [
 
 export const askDuringRun = <Action extends AgentAction>(
   ...[agent, action, parameters, timeoutMs]: Request<Action>
-) => askThroughLoss(agent, action, parameters, timeoutMs, ABSENCE_MS)
+) => askThroughLoss(agent, action, parameters, timeoutMs, ABSENCE_MS).then(inWordsOfRuns)
 
 export const askOnceDuringRun = <Action extends AgentAction>(
   ...[agent, action, parameters, timeoutMs]: Request<Action>
-) => askOnce(agent, action, parameters, timeoutMs, ABSENCE_MS)
+) =>
+  askOnce(agent, action, parameters, timeoutMs, ABSENCE_MS).then(reply =>
+    reply === 'lost' ? reply : inWordsOfRuns(reply),
+  )
+
+/** A run says by itself what an answer that never came means for the server. */
+function inWordsOfRuns<Reply extends { status: string }>(reply: Reply): Reply {
+  return { ...reply, mayBeDone: undefined }
+}
