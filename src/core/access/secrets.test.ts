@@ -20,6 +20,9 @@ it.each([
   ['Map?ServerAdminPassword=a,b?MaxPlayers=10', 'Map?ServerAdminPassword=??MaxPlayers=10'],
   ['{"rcon_password":"a\\"b","port":1}', '{"rcon_password":?,"port":1}'],
   ['Authorization: Bearer abc.def', 'Authorization: Bearer ?'],
+  ['+sv_setsteamaccount 0A1B +map de_dust2 GSLT=0A1B', '+sv_setsteamaccount ? +map de_dust2 GSLT=?'],
+  ['to ftp://op:ge:h@im@host:21/a from http://host:80/b', 'to ftp://op:?@host:21/a from http://host:80/b'],
+  ['{"url":"https://chat.example/api/webhooks/17/geheim"}', '{"url":"https://chat.example/api/webhooks/?"}'],
   ['Player "Ilse" is connected (id=76561190000031954)', 'Player "Ilse" is connected (id=76561190000031954)'],
 ])('hides the secret of a line: %s', (line, masked) => {
   expect(maskSecretText(line, '?')).toBe(masked)

@@ -1,5 +1,5 @@
 const SECRETS =
-  'passw|passphrase|passcode|secret|token|api_?key|access_?key|private_?key|credential|authorization|cookie|auth_code|two_factor'
+  'passw|passphrase|passcode|secret|token|api_?key|access_?key|private_?key|credential|authorization|cookie|auth_code|two_factor|gslt|setsteamaccount'
 const SECRET_NAME = new RegExp(`${SECRETS}|^pin$`, 'i')
 
 const QUOTED = '"(?:[^"\\\\]|\\\\.)*"|\'[^\']*\''
@@ -10,6 +10,8 @@ const SECRET_IN_TEXT = new RegExp(
   `((?:${SECRETS})[\\w.-]*["']?(?:\\s*[=:]\\s*|\\s+)(?:(?:bearer|basic)\\s+)?)(?:${QUOTED}|${BARE})`,
   'gi',
 )
+/** The password in `ftp://user:password@host`, and what makes the address of a webhook a key to it. */
+const SECRET_IN_ADDRESS = /(:\/\/[^\s:/@"']*:)(?!\d+\/)[^\s"']+(?=@)|(\/api\/webhooks\/)[^\s"'<>]+/gi
 const SECRET_FLAG = new RegExp(`^[-+/][\\w.-]*(?:${SECRETS})[\\w.-]*$`, 'i')
 
 /** Members that hold the words with which a game is started. */
@@ -34,8 +36,9 @@ function maskMember(name: string, part: unknown, mask: string) {
   return LAUNCH_WORDS.test(name) ? maskTexts(part, mask) : maskSecrets(part, mask)
 }
 
-/** Hides what follows the name of a secret in a line of text, such as a launch argument or a line of a log. */
-export const maskSecretText = (text: string, mask = '********') => text.replace(SECRET_IN_TEXT, `$1${mask}`)
+/** Hides the secrets in a line of text, such as a launch argument or a line of a log. */
+export const maskSecretText = (text: string, mask = '********') =>
+  text.replace(SECRET_IN_ADDRESS, `$1$2${mask}`).replace(SECRET_IN_TEXT, `$1${mask}`)
 
 /** For what leaves the machine: secrets inside texts are hidden too, those of launch arguments for example. */
 export function maskSecretsToSend<Value>(value: Value, mask = '********'): Value {
