@@ -1,7 +1,7 @@
-import { askAgent } from '../asking/askAgent'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
-import { baseName, folderOf, isSameName, readListing, separatorOf, type ListedEntry } from './serverFiles'
+import { listFolder } from './listFolder'
+import { baseName, folderOf, isSameName, separatorOf, type ListedEntry } from './serverFiles'
 
 /** A file or folder as the agent lists it now, with its facts; nothing when it is gone. */
 export async function findFile(
@@ -11,17 +11,15 @@ export async function findFile(
 ): Promise<ListedEntry | undefined | Failure> {
   const separator = separatorOf(agent)
   const root = folderOf(path, separator)
-  const reply = await askAgent(agent, 'server_filetree', { server, root, levels: 1, expand: true }, 10_000)
-  if (reply.status !== 'ok') {
+  const found = await listFolder(agent, server, { root, levels: 1, expand: true, timeoutMs: 10_000 })
+  if (found.status !== 'ok') {
     // A folder that is gone can't be listed either.
-    const isRefusal = reply.error !== 'expired' && reply.error !== 'unsent'
+    const isRefusal = found.error !== 'expired' && found.error !== 'unsent'
     const isGone = isRefusal && root !== '' && !(await findFile(agent, server, root))
-    return isGone ? undefined : reply
+    return isGone ? undefined : found
   }
   const name = baseName(path, separator)
-  return readListing(reply.parameters, { root, separator }).find(entry =>
-    isSameName(entry.name, name, separator),
-  )
+  return found.entries.find(entry => isSameName(entry.name, name, separator))
 }
 
 /** Size, kind and time of one file; nothing when the agent doesn't list it. */

@@ -40,6 +40,11 @@ export const folderOf = (path: string, separator: Separator) =>
 export const pathIn = (folder: string, name: string, separator: Separator) =>
   folder ? `${folder}${separator}${name}` : name
 
+export function listingIn(parameters: unknown) {
+  const { filetree, files, tree } = (parameters ?? {}) as Record<string, unknown>
+  return filetree ?? files ?? tree
+}
+
 /**
  * Reads the answer to `server_filetree` for the folder `root`. Agents name what lies there by full paths or by bare
  * names, may put it all under one key that repeats the root, and some send a list.
@@ -48,8 +53,7 @@ export function readListing(
   parameters: unknown,
   { root = '', separator = '/' }: { root?: string; separator?: Separator } = {},
 ): ListedEntry[] {
-  const { filetree, files, tree } = (parameters ?? {}) as Record<string, unknown>
-  const listing = filetree ?? files ?? tree
+  const listing = listingIn(parameters)
   const folder = namesOf(root, separator)
   const [first, ...others] = membersOf(listing)
   const isWrapped =

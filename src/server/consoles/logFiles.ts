@@ -1,9 +1,8 @@
 import { computed, shallowRef, type Ref } from 'vue'
-import { askAgent } from '@/core/asking/askAgent'
 import { getConnection } from '@/core/connections/registry'
-import type { Failure } from '@/core/protocol/envelope'
-import { baseName, readListing, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
+import { baseName, separatorOf } from '@/core/servers/serverFiles'
 import { useLatest } from '@/core/asking/useLatest'
+import { listFolder } from '@/core/servers/listFolder'
 
 /** What the game prints, or the log that it writes by itself. */
 export type LogSource = 'stdout' | 'file'
@@ -50,20 +49,9 @@ export function useLogFinder(search: () => Promise<string | undefined>): LogFind
   }
 }
 
-/** What lies in a folder of the server, or why the agent doesn't say. */
-export async function listFolder(
-  agent: string,
-  server: string,
-  options: { root?: string; levels?: number },
-): Promise<ListedEntry[] | Failure> {
-  const reply = await askAgent(agent, 'server_filetree', { server, ...options })
-  if (reply.status !== 'ok') return reply
-  return readListing(reply.parameters, { root: options.root, separator: separatorOf(agent) })
-}
-
 /** The path itself if the agent lists the file in `root`, else nothing. */
 export async function findListed(agent: string, server: string, path: string, root?: string) {
   const listed = await listFolder(agent, server, { root, levels: 1 })
   const name = baseName(path, separatorOf(agent))
-  return Array.isArray(listed) && listed.some(entry => entry.name === name) ? path : undefined
+  return listed.status === 'ok' && listed.entries.some(entry => entry.name === name) ? path : undefined
 }

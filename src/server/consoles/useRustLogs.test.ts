@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { Failure } from '@/core/protocol/envelope'
-import { readListing, type ListedEntry } from '@/core/servers/serverFiles'
+import type { FolderListing } from '@/core/servers/listFolder'
+import { readListing } from '@/core/servers/serverFiles'
 import { useRustLogs } from './useRustLogs'
 
 beforeEach(() => {
@@ -12,10 +13,12 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers())
 
 const failure = { status: 'error', error: 'expired', details: '' } as Failure
-const folderWith = (...names: string[]) =>
-  readListing({ filetree: Object.fromEntries(names.map(name => [`logs/${name}`, true])) }, { root: 'logs' })
+const folderWith = (...names: string[]): FolderListing => {
+  const filetree = Object.fromEntries(names.map(name => [`logs/${name}`, true]))
+  return { status: 'ok', entries: readListing({ filetree }, { root: 'logs' }), wasListed: true }
+}
 
-function searchIn(...answers: (ListedEntry[] | Failure)[]) {
+function searchIn(...answers: (FolderListing | Failure)[]) {
   const list = vi.fn(async () => (answers.length > 1 ? answers.shift()! : answers[0]!))
   return { list, logs: effectScope().run(() => useRustLogs(list, () => true))! }
 }

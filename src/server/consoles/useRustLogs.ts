@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowReactive, toRef } from 'vue'
 import type { Failure } from '@/core/protocol/envelope'
-import type { ListedEntry } from '@/core/servers/serverFiles'
+import type { listFolder } from '@/core/servers/listFolder'
 import { useLatest } from '@/core/asking/useLatest'
 import { newestRustLog } from './rustLogs'
 
@@ -14,7 +14,7 @@ const BREAKER_MS = 30_000
  * as somebody waits for it. Then the search rests until the operator asks for more; it also does after finding nothing
  * three times.
  */
-export function useRustLogs(list: () => Promise<ListedEntry[] | Failure>, isAwaited: () => boolean) {
+export function useRustLogs(list: () => ReturnType<typeof listFolder>, isAwaited: () => boolean) {
   const state = shallowReactive({
     file: undefined as string | undefined,
     message: '',
@@ -43,11 +43,11 @@ export function useRustLogs(list: () => Promise<ListedEntry[] | Failure>, isAwai
     const listed = await list()
     if (!isLatest()) return
     state.isRetrying = false
-    if (!Array.isArray(listed)) return retryLater(listed)
+    if (listed.status !== 'ok') return retryLater(listed)
 
     forgetFailures()
-    const newest = newestRustLog(listed.map(entry => entry.name))
-    state.file = listed.find(entry => entry.name === newest)?.path
+    const newest = newestRustLog(listed.entries.map(entry => entry.name))
+    state.file = listed.entries.find(entry => entry.name === newest)?.path
     state.emptySearches = newest ? 0 : state.emptySearches + 1
   }
 

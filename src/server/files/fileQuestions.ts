@@ -1,18 +1,10 @@
 import { askAgent } from '@/core/asking/askAgent'
-import { readListing, separatorOf } from '@/core/servers/serverFiles'
+import { listFolder } from '@/core/servers/listFolder'
+import { separatorOf } from '@/core/servers/serverFiles'
 
 /** What lies in one folder now; the tree on screen may be out of date. */
-export async function listFolder(
-  agent: string,
-  server: string,
-  root: string,
-  options: { expand?: boolean } = {},
-) {
-  const reply = await askAgent(agent, 'server_filetree', { server, root, levels: 1, ...options }, 15_000)
-  if (reply.status !== 'ok') return reply
-  const entries = readListing(reply.parameters, { root, separator: separatorOf(agent) })
-  return { status: 'ok' as const, entries }
-}
+export const listNow = (agent: string, server: string, root: string, options: { expand?: boolean } = {}) =>
+  listFolder(agent, server, { root, levels: 1, timeoutMs: 15_000, ...options })
 
 /**
  * Makes a folder. Agents have no action for that, but they make the folder of a file that is missing one, and the

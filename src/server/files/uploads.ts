@@ -6,7 +6,7 @@ import { percentOf } from '@/core/transfers/transfer'
 import { uploadServerFile } from '@/core/transfers/uploads'
 import type { DroppedItem } from './droppedFiles'
 import type { Transfer } from './TransferList.vue'
-import { listFolder, makeFolder } from './fileQuestions'
+import { listNow, makeFolder } from './fileQuestions'
 import { describeUpload, foldersFor, planUpload } from './uploadPlan'
 
 /** After so many failures in a row the rest isn't tried. */
@@ -89,7 +89,7 @@ async function makeFolders(agent: string, server: string, folders: string[]): Pr
     if (made.has(parent)) return false // it is new, so it holds nothing
     let names = listed.get(parent)
     if (!names) {
-      const found = await listFolder(agent, server, parent)
+      const found = await listNow(agent, server, parent)
       if (found.status !== 'ok') return undefined
       names = found.entries.filter(({ isFolder }) => isFolder).map(({ name }) => name)
       listed.set(parent, names)

@@ -9,7 +9,7 @@ import { useSettingsStore } from '@/core/stores/settings'
 import { editAgentFile } from '@/core/transfers/downloads'
 import { canEditExternally } from '@/viewers'
 import { bringEdit, readKnownFacts } from './bringEdit'
-import { listFolder } from './fileQuestions'
+import { listNow } from './fileQuestions'
 import { movedPath, type FileTreeNode } from './fileTree'
 
 /** So many files of a folder are fetched at the same time. */
@@ -110,7 +110,7 @@ export function useExternalEdits({ agent, server, ask, hasWritten }: Screen) {
 
   /** What lies straight in the folder; one that lies in an open folder joins it. */
   async function openFolder(root: string) {
-    const found = await listFolder(agent, server, root, { expand: true })
+    const found = await listNow(agent, server, root, { expand: true })
     if (found.status !== 'ok')
       return notify({ type: 'error', title: 'Failed to load folder', text: reasonOf(found) })
     const files = found.entries.filter(({ name, isFolder }) => !isFolder && canEditExternally(name))

@@ -12,7 +12,7 @@ import { toBase64 } from '@/core/values/base64'
 import type ConfirmDialog from '@/frame/widgets/ConfirmDialog.vue'
 import type InputDialog from '@/frame/widgets/InputDialog.vue'
 import { copyNameOf, findNameFault, isPossibleName } from './fileNames'
-import { listFolder, makeFolder } from './fileQuestions'
+import { listNow, makeFolder } from './fileQuestions'
 import { movedPath, withMovedNode, withNode, withoutNode, type FileTree, type FileTreeNode } from './fileTree'
 
 const ARCHIVE_MS = 5 * 60_000
@@ -60,7 +60,7 @@ export function useFileOperations(screen: Screen) {
 
   /** What has the name in a folder already. Tells when the agent doesn't say. */
   async function findNamesake(folder: string, name: string, itself?: string) {
-    const found = await listFolder(agent, server, folder)
+    const found = await listNow(agent, server, folder)
     if (found.status !== 'ok') {
       tellFailure('Failed to load folder', found)
       return found

@@ -1,9 +1,9 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
-import { askAgent } from '@/core/asking/askAgent'
 import { useLatest } from '@/core/asking/useLatest'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
-import { readListing, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
+import { listFolder } from '@/core/servers/listFolder'
+import { separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
 import { pause } from '@/core/values/time'
 import { treeOf, withFolder, type FileTree } from './fileTree'
 
@@ -22,15 +22,6 @@ export function useFileTree(agent: string, server: string) {
   /** Counts the trees that were read, so that a folder which comes late isn't put into the next one. */
   let generation = 0
 
-  async function list(
-    options: { root?: string; levels?: number },
-    timeoutMs: number,
-  ): Promise<{ status: 'ok'; entries: ListedEntry[] } | Failure> {
-    const reply = await askAgent(agent, 'server_filetree', { server, ...options }, timeoutMs)
-    if (reply.status !== 'ok') return reply
-    return { status: 'ok', entries: readListing(reply.parameters, { root: options.root, separator }) }
-  }
-
   async function load() {
     const isLatest = begin()
     failure.value = undefined
@@ -39,7 +30,7 @@ export function useFileTree(agent: string, server: string) {
     for (const waitMs of WAITS_MS) {
       if (waitMs) await pause(waitMs, life.signal)
       if (!isLatest()) return
-      const top = await list({ levels: 1 }, 5_000)
+      const top = await listFolder(agent, server, { levels: 1, timeoutMs: 5_000 })
       if (!isLatest()) return
       if (top.status === 'ok') {
         show(top.entries)
@@ -48,7 +39,7 @@ export function useFileTree(agent: string, server: string) {
       }
 
       console.warn('Incremental tree loading failed, falling back to full load:', top.error)
-      const whole = await list({}, 60_000)
+      const whole = await listFolder(agent, server, { timeoutMs: 60_000 })
       if (!isLatest()) return
       if (whole.status === 'ok') return show(whole.entries)
       last = whole
@@ -66,7 +57,7 @@ export function useFileTree(agent: string, server: string) {
     const change = (found: Parameters<typeof withFolder>[3]) =>
       (tree.value = withFolder(tree.value ?? [], path, separator, found))
     change({ state: 'loading' })
-    const found = await list({ root: path }, 15_000)
+    const found = await listFolder(agent, server, { root: path, timeoutMs: 15_000 })
     if (mine !== generation) return
     if (found.status !== 'ok') console.warn(`Failed to load directory ${path}:`, found.error)
     change(found.status === 'ok' ? found : { state: 'failed' })
@@ -77,7 +68,7 @@ export function useFileTree(agent: string, server: string) {
     if (!tree.value) return load()
     const isLatest = begin()
     isRefreshing.value = true
-    const found = await list({}, 15_000)
+    const found = await listFolder(agent, server, { timeoutMs: 15_000 })
     if (!isLatest()) return
     isRefreshing.value = false
     if (found.status === 'ok') show(found.entries)

@@ -2,22 +2,18 @@ import { askAgent } from '@/core/asking/askAgent'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
-import { readListing, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
+import { listFolder } from '@/core/servers/listFolder'
+import type { ListedEntry } from '@/core/servers/serverFiles'
 import { translate } from '@/core/texts/texts'
-
-const LOG_FOLDER = 'log_storage'
 
 /** Removes the folders of stored logs one after the other; single files stay. */
 export async function clearLogFolders(agent: string, server: string) {
   notify({ type: 'info', title: translate('ServerMaintenance.messages.logsClearStarted', { server }) })
-  const listed = await askAgent(agent, 'server_filetree', { server, root: LOG_FOLDER, levels: 1 }, 30_000)
+  const listed = await listFolder(agent, server, { root: 'log_storage', levels: 1, timeoutMs: 30_000 })
   if (listed.status !== 'ok')
     return notifyFailure('ServerMaintenance.messages.logsClearFailed', listed, { server })
 
-  const separator = separatorOf(agent)
-  const folders = readListing(listed.parameters, { root: LOG_FOLDER, separator }).filter(
-    ({ isFolder }) => isFolder,
-  )
+  const folders = listed.entries.filter(({ isFolder }) => isFolder)
   if (!folders.length)
     return notify({ type: 'info', title: translate('ServerMaintenance.messages.logsClearEmpty') })
 

@@ -6,11 +6,10 @@ import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
+import { isAtRest } from '@/core/servers/serverStates'
 import type { TextKey } from '@/core/texts/keys'
 import { useI18n } from '@/core/texts/texts'
 import type { ServerTabProps } from '../serverTab'
-
-const RESTING = ['server.stopped', 'server.created', 'server.exited', 'server.crashed']
 
 export type MaintenanceWork =
   | 'snapshot'
@@ -56,8 +55,8 @@ export function openMaintenance(
   /** The agent works on the server, perhaps for somebody else, or still for a request whose answer was lost. */
   const isAgentBusy = computed(() => props.serverData.internal_state?.busy === true)
 
-  /** Neither up nor on its way there or back. */
-  const isAtRest = computed(() => RESTING.includes(props.serverData.state ?? '') && !isAgentBusy.value)
+  /** Neither up nor on its way there or back, nor worked on. */
+  const isIdle = computed(() => isAtRest(props.serverData.state) && !isAgentBusy.value)
 
   /** Asks first; nothing happens without a yes. */
   async function confirmAndRun(question: string, id: MaintenanceWork, work: () => Promise<unknown>) {
@@ -81,7 +80,7 @@ export function openMaintenance(
 
   const opened = {
     ...{ agent, server, processing, run, confirmAndRun, carryOut },
-    ...{ isServerRunning, isAtRest },
+    ...{ isServerRunning, isIdle },
     record: computed(() => props.serverData),
     isWindows: computed(() => /windows/i.test(agentInfo.value?.os?.family ?? '')),
     /** Whether what needs a server at rest can begin. */

@@ -1,18 +1,13 @@
 import type { ServerProcess, ServerRecord } from '@/core/protocol/servers'
+import { isPort, portsAfter, type LinkedPorts } from '@/core/servers/ports'
 import type { TextKey } from '@/core/texts/keys'
-import type { LinkedPorts } from './settingsGates'
 
 type Ports = NonNullable<ServerProcess['ports']>
 
 /** The ports as the game will use them: some games derive all others from the game port. */
 export function effectiveProcessPorts(ports: Ports | undefined, linked?: LinkedPorts): Ports {
-  const { game } = ports ?? {}
-  if (linked === 'arma3' && Number.isInteger(game)) return { ...ports, query: game! + 1, rcon: game! + 4 }
-  if (linked === 'garrysmod') return { ...ports, query: game, rcon: game }
-  return { ...ports }
+  return { ...ports, ...(linked && portsAfter(ports?.game, linked)) }
 }
-
-const isPort = (port: unknown) => Number.isInteger(port) && Number(port) >= 1024 && Number(port) <= 65_535
 
 /** What is wrong with a port as far as this server alone tells. */
 export function findPortFault(name: string, ports: Ports, linked?: LinkedPorts): TextKey | undefined {

@@ -1,6 +1,6 @@
 import { isAgentVersionAtLeast } from '@/core/access/versions'
 import type { TitleFeatures } from '@/core/protocol/titles'
-import { getDeploymentConfig } from '@/core/titles/titles'
+import { linkedPortsOf } from '@/core/servers/ports'
 import { isOptionalFeatureAvailable } from '../availableFeatures'
 import { INTERVAL_PATHS_SINCE } from '../backupPathCoverage'
 
@@ -14,9 +14,6 @@ export interface SettingsContext {
   /** What the agent can do for the game; false when it didn't say. */
   features: TitleFeatures | false
 }
-
-/** The ports that follow the game port. */
-export type LinkedPorts = 'arma3' | 'garrysmod'
 
 export function gatesOf(context: SettingsContext) {
   const { title, agentVersion, features } = context
@@ -36,15 +33,8 @@ export function gatesOf(context: SettingsContext) {
     interactive: canRunInteractively,
     consoleStreaming: canRunInteractively && (streamingType === 2 || streamingType === 3),
     intervalPaths: since(INTERVAL_PATHS_SINCE),
-    linkedPortRule: linkedPortRuleOf(title, since),
+    linkedPortRule: linkedPortsOf(title, agentVersion),
   }
 }
 
 export type SettingsGates = ReturnType<typeof gatesOf>
-
-function linkedPortRuleOf(title: string | undefined, since: (version: string) => boolean) {
-  const { portRules } = getDeploymentConfig(title)
-  if (portRules === 'arma3' && since('1.1.56')) return portRules
-  if (portRules === 'garrysmod' && since('1.1.54')) return portRules
-  return undefined
-}

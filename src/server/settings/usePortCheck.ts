@@ -1,9 +1,9 @@
 import { computed, onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import type { ServerProcess } from '@/core/protocol/servers'
+import type { LinkedPorts } from '@/core/servers/ports'
 import type { TextKey } from '@/core/texts/keys'
 import { effectiveProcessPorts, findPortFault, isPortTaken } from './serverPorts'
-import type { LinkedPorts } from './settingsGates'
 
 const REST_MS = 1_000
 

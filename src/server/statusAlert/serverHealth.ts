@@ -1,6 +1,6 @@
 import { askAgent } from '@/core/asking/askAgent'
 import type { ServerRecord } from '@/core/protocol/servers'
-import { readListing, separatorOf } from '@/core/servers/serverFiles'
+import { listFolder } from '@/core/servers/listFolder'
 import { translate } from '@/core/texts/texts'
 import { parseIso8601 } from '@/core/values/timestamps'
 
@@ -96,12 +96,9 @@ async function checkRapidRestarts(agent: string, server: string, now: number): P
 }
 
 async function checkCrashDumps(agent: string, server: string): Promise<HealthIssue | false> {
-  const root = 'profiles'
-  const reply = await askAgent(agent, 'server_filetree', { server, root, levels: 1 }, 15_000)
-  if (reply.status !== 'ok') console.warn('Failed to check MDMP files:', reply.error)
-  const dumps =
-    reply.status === 'ok' ? readListing(reply.parameters, { root, separator: separatorOf(agent) }) : []
-  const names = dumps
+  const found = await listFolder(agent, server, { root: 'profiles', levels: 1, timeoutMs: 15_000 })
+  if (found.status !== 'ok') console.warn('Failed to check MDMP files:', found.error)
+  const names = (found.status === 'ok' ? found.entries : [])
     .filter(({ name, isFolder }) => !isFolder && /\.mdmp$/i.test(name))
     .map(({ name }) => name)
   if (names.length === 0) return false

@@ -3,13 +3,13 @@ import { textFromBase64 } from '@/core/values/base64'
 import { writePellmarkTemplate } from './pellmark'
 
 /** What the agent lists by folder; nothing stands for a refusal. */
-const listings = vi.hoisted((): Record<string, object | undefined> => ({}))
+const listings = vi.hoisted((): Record<string, object | null | undefined> => ({}))
 const written = vi.hoisted((): string[] => [])
 vi.mock('@/core/asking/askAgent', () => ({
   askAgent: async (_: string, action: string, { root = '', content = '' }) => {
     if (action === 'write_file') written.push(content)
     const filetree = listings[root]
-    return filetree || action === 'write_file'
+    return filetree !== undefined || action === 'write_file'
       ? { status: 'ok', parameters: { filetree } }
       : { status: 'error' }
   },
@@ -22,6 +22,7 @@ it.each([
   ['the file is missing', { profiles: {} }, { 'server.log': false }, true],
   ['the file is there', { profiles: {} }, { 'pellmark.cfg': false }, false],
   ['the folder can’t be read', { profiles: {} }, undefined, false],
+  ['no list came of the folder', { profiles: {} }, null, false],
   ['nothing can be read', undefined, undefined, false],
 ])('when %s', async (_, top, profiles, isWritten) => {
   Object.assign(listings, { '': top, profiles })

@@ -1,7 +1,7 @@
 import { askAgent } from '@/core/asking/askAgent'
 import { getConnection } from '@/core/connections/registry'
 import type { ModId } from '@/core/protocol/mods'
-import { readListing, separatorOf } from '@/core/servers/serverFiles'
+import { listFolder } from '@/core/servers/listFolder'
 import { toBase64 } from '@/core/values/base64'
 
 /** The workshop items of the maker's own add-on. It needs a configuration file before the server starts. */
@@ -29,13 +29,10 @@ const TEMPLATE = `{
 
 /** Writes the add-on's empty configuration where there is none yet. True when it was written. */
 export async function writePellmarkTemplate(agent: string, server: string): Promise<boolean> {
-  const separator = separatorOf(agent)
   // Only a listing proves that the file is missing: a failed one must not cost the operator the real file.
   const list = async (root?: string) => {
-    const reply = await askAgent(agent, 'server_filetree', { server, root, levels: 1 }, FILE_MS)
-    return reply.status === 'ok' && reply.parameters?.filetree
-      ? readListing(reply.parameters, { root, separator }).map(({ name }) => name)
-      : undefined
+    const found = await listFolder(agent, server, { root, levels: 1, timeoutMs: FILE_MS })
+    return found.status === 'ok' && found.wasListed ? found.entries.map(({ name }) => name) : undefined
   }
   const top = await list()
   if (!top) return false

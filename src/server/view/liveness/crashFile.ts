@@ -1,6 +1,6 @@
 import { askAgent } from '@/core/asking/askAgent'
+import { listFolder } from '@/core/servers/listFolder'
 import { plainCopy } from '@/core/values/exactNumbers'
-import { readListing, separatorOf } from '@/core/servers/serverFiles'
 import type { CrashContentClassifier } from '@/core/titles/dayzContentClassifiers'
 import type {
   CrashClassification,
@@ -9,8 +9,6 @@ import type {
   ReadInBackground,
   ScriptCompileReport,
 } from '@/viewers'
-
-const FOLDER = 'profiles'
 
 /** A crash file that was read, in the words of the banner that shows it. */
 export interface Crash {
@@ -28,12 +26,10 @@ export interface CrashFile {
 
 /** The last trace that a game left of a crash. A log says more than a dump of the process. */
 export async function findCrashFile(agent: string, server: string): Promise<CrashFile | undefined> {
-  const reply = await askAgent(agent, 'server_filetree', { server, root: FOLDER, levels: 1 })
-  if (reply.status !== 'ok') return undefined
+  const found = await listFolder(agent, server, { root: 'profiles', levels: 1 })
+  if (found.status !== 'ok') return undefined
   // Their names hold the time of the crash, and those of earlier runs lie there too.
-  const files = readListing(reply.parameters, { root: FOLDER, separator: separatorOf(agent) }).sort(
-    (one, other) => (one.name < other.name ? 1 : -1),
-  )
+  const files = found.entries.sort((one, other) => (one.name < other.name ? 1 : -1))
   const log = files.find(({ name }) => /^crash_.*\.log$/i.test(name))
   if (log) return { name: log.name, path: log.path, type: 'crash_log' }
   const dump = files.find(({ name }) => /\.mdmp$/i.test(name))

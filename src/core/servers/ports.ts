@@ -1,0 +1,25 @@
+import { isAgentVersionAtLeast } from '../access/versions'
+import { getDeploymentConfig } from '../titles/titles'
+
+/** Games whose other ports follow the game port, and the agents that hold them together. */
+const LINKED_SINCE = { arma3: '1.1.56', garrysmod: '1.1.54' }
+
+export type LinkedPorts = keyof typeof LINKED_SINCE
+
+/** How the ports of a game hang together on an agent of that version, if they do. */
+export function linkedPortsOf(title: string | null | undefined, agentVersion?: string) {
+  const { portRules } = getDeploymentConfig(title)
+  if (portRules !== 'arma3' && portRules !== 'garrysmod') return undefined
+  return isAgentVersionAtLeast(agentVersion, LINKED_SINCE[portRules]) ? portRules : undefined
+}
+
+/** The ports that follow the game port; none if it isn't a whole number to count on from. */
+export function portsAfter<Port extends number | null | undefined>(game: Port, linked: LinkedPorts) {
+  if (linked === 'garrysmod') return { query: game, rcon: game }
+  return Number.isInteger(game) ? { query: game! + 1, rcon: game! + 4 } : undefined
+}
+
+export const LAST_PORT = 65_535
+
+export const isPort = (port: unknown) =>
+  Number.isInteger(port) && Number(port) >= 1024 && Number(port) <= LAST_PORT
