@@ -1,6 +1,6 @@
 import { DOMParser } from '@xmldom/xmldom'
 import { expect, it, vi } from 'vitest'
-import { EconomyFile, type Edit } from './economyFile'
+import { EconomyFile, type EconomyKind, type Edit } from './economyFile'
 import { eventsFile } from './events/economyEvent'
 import { globalsFile } from './globals/globalVar'
 import { formatChance, spawnableTypesFile } from './spawnableTypes/spawnableType'
@@ -9,7 +9,7 @@ import { newTypeDefaults, typesFile, type EconomyType } from './types/economyTyp
 vi.stubGlobal('DOMParser', DOMParser)
 
 const TYPES = `<?xml version="1.0"?>\r
-<!DOCTYPE types [ <!ENTITY site "x"> ]>
+<!DOCTYPE types [ <!ELEMENT type ANY> ]>
 <!-- weapons first -->
 <types>
     <type name="AKM">
@@ -31,13 +31,13 @@ it('prints the whole file anew with the first change and keeps what no field sho
   const file = new EconomyFile(typesFile, TYPES)
   const text = first(file, type => ({ ...type, usage: ['Police'], restock: 1800 }))
   expect(text).toBe(`<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
-<!DOCTYPE types [ <!ENTITY site "x"> ]>
+<!DOCTYPE types [ <!ELEMENT type ANY> ]>
 <!-- weapons first -->
 <types>
 	<type name="AKM">
-		<nominal>15</nominal>
-		<lifetime>0</lifetime>
-		<flags count_in_map="1" extra="1" count_in_cargo="0" count_in_hoarder="0" count_in_player="0" crafted="0" deloot="0"/>
+		<nominal>015</nominal>
+		<lifetime>abc</lifetime>
+		<flags count_in_map="yes" extra="1" count_in_cargo="0" count_in_hoarder="0" count_in_player="0" crafted="0" deloot="0"/>
 		<category name="weapons"/>
 		<usage user="a"/>
 		<value name="Tier4"/>
@@ -113,21 +113,43 @@ it('keeps the comments within entries that a change has nothing to do with', () 
   expect(first(file, type => ({ ...type, nominal: 1 }))).toContain('<!-- was 10 -->')
 })
 
-it('leaves globals that are no numbers to themselves', () => {
+const type = (inner: string) => `<types><type name="A">${inner}</type></types>`
+const spawns = (inner: string) => `<spawnabletypes><type name="A">${inner}</type></spawnabletypes>`
+const global = (attributes: string) => `<variables><var name="A" ${attributes}/></variables>`
+
+it.each<[EconomyKind<never>, string, string[]]>([
+  [typesFile, type('<nominal>015</nominal>'), ['<nominal>015<']],
+  [typesFile, type('<cost>15kg</cost><min>2.5</min><restock/>'), ['<cost>15kg<', '<min>2.5<', '<restock/>']],
+  [typesFile, type('<flags crafted="01" deloot="yes"/>'), ['crafted="01" deloot="yes"']],
+  [typesFile, type('<usage name="a&#10;b&#9;c"/>'), ['name="a&#10;b&#9;c"']],
+  [eventsFile, '<events><event name="A"><active>1 </active><max>+5</max></event></events>', ['<max>+5<']],
+  [globalsFile, global('type="0" value="1e3"'), ['value="1e3"']],
+  [globalsFile, global('type="1" value="1.0"'), ['value="1.0"']],
+  [globalsFile, global('type="2" value="10;20"'), ['value="10;20"']],
+  [spawnableTypesFile, spawns('<cargo chance="0,5"/>'), ['chance="0,5"']],
+  [spawnableTypesFile, spawns('<cargo chance="50%"><item name="x" chance="-"/></cargo>'), ['"50%"', '"-"']],
+])('keeps what no change touches: %#', (kind, text, kept) => {
+  const file = new EconomyFile<{ name: string }>(kind, text)
+  const written = first(file, item => ({ ...item, name: 'B' }))
+  for (const part of [...kept, 'name="B"']) expect(written).toContain(part)
+})
+
+it('edits no file with entities, which would be lost', () => {
+  const text = '<!DOCTYPE types [ <!ENTITY site "x"> ]><types><type name="&site;"/></types>'
+  expect(() => new EconomyFile(typesFile, text)).toThrow('declares entities')
+})
+
+it('gives globals that are no numbers a value once they are changed', () => {
   const file = new EconomyFile(
     globalsFile,
-    `<variables><var name="a" type="1" value="1.0"/><var name="b" type="0" value="many"/>
-     <var name="c" type="2" value="10;20"/></variables>`,
+    `<variables><var name="a" type="1" value="1.0"/><var name="b" type="0" value="many"/></variables>`,
   )
   expect(file.entries.map(({ item }) => [item.value, item.isFloat])).toEqual([
     [1, true],
     [0, false],
-    [10, false],
   ])
-  const text = first(file, item => ({ ...item, value: 2.5 }))
-  expect(text).toContain('value="2.5"')
-  expect(text).toContain('value="many"')
-  expect(text).toContain('value="10;20"')
+  const change = new Map([[1, { ...file.entries[1]!.item, value: 2 }]])
+  expect(file.edit({ change })).toContain('<var name="b" type="0" value="2"/>')
 })
 
 it('keeps what an event says that no list has, and writes a chosen place as text', () => {

@@ -48,11 +48,8 @@ export class EconomyFile<Item extends { name: string }> {
   private readonly document: XmlDocument
   private readonly elements = new Map<number, XmlElement>()
   private readonly printed = new Map<XmlNode, string>()
-  /**
-   * Entries whose element doesn't say yet what their record says: all of them at first, and after a change those that
-   * it changed, since 2.5 pieces read back as 2.
-   */
-  private readonly unsettled: Set<number>
+  /** Entries that weren't written yet since the file was read. */
+  private readonly unwritten: Set<number>
   private nextId: number
 
   /** Entries that another reading of the file already had, by their names, keep their ids. */
@@ -70,18 +67,18 @@ export class EconomyFile<Item extends { name: string }> {
     this.entries = childrenOf(this.document.root, kind.tag).map(element =>
       this.enter(element, known.get(element.attributes.get('name') ?? '')?.shift()),
     )
-    this.unsettled = new Set(this.elements.keys())
+    this.unwritten = new Set(this.elements.keys())
   }
 
   /** Does a part of what the first change would have to do; answers whether more is left. */
   prepare(count: number): boolean {
     for (const { id, item } of this.entries) {
       if (count <= 0) break
-      if (!this.unsettled.delete(id)) continue
+      if (!this.unwritten.delete(id)) continue
       this.printChild(this.write(id, item))
       count--
     }
-    return this.unsettled.size > 0
+    return this.unwritten.size > 0
   }
 
   /** Answers the file's new text. */
@@ -104,12 +101,11 @@ export class EconomyFile<Item extends { name: string }> {
     const stays = this.entries.filter(({ id }) => !remove.has(id))
     const written = stays.map(entry => {
       const { id, item } = entry
-      if (!this.unsettled.has(id) && !change.has(id)) return entry
+      if (!this.unwritten.has(id) && !change.has(id)) return entry
       return { id, item: this.kind.read(this.write(id, change.get(id) ?? item)) }
     })
     this.entries = [...written, ...added]
-    this.unsettled.clear()
-    for (const id of [...change.keys(), ...added.map(({ id }) => id)]) this.unsettled.add(id)
+    this.unwritten.clear()
     return this.print()
   }
 

@@ -16,7 +16,7 @@ export function readCount(element: XmlElement, tag: string, otherwise: number): 
   return integerIn(textOf(childOf(element, tag)), otherwise)
 }
 
-/** An entry gets a count that it lacked once it is another than the usual one. */
+/** An entry gets a count that it lacked once it is another than the usual one. A text that says so already stays. */
 export function writeCount(
   element: XmlElement,
   tag: string,
@@ -24,8 +24,8 @@ export function writeCount(
   usual: number,
   isNew: boolean,
 ) {
-  const child = childOf(element, tag) ?? (isNew || value !== usual ? append(element, tag) : undefined)
-  if (child) setText(child, String(value))
+  if (!isNew && value === readCount(element, tag, usual)) return
+  setText(childOf(element, tag) ?? append(element, tag), String(value))
 }
 
 export const readFlags = <Flag extends string>(element: XmlElement, usual: Record<Flag, number>) => {
@@ -46,7 +46,12 @@ export function writeFlags<Flag extends string>(
   const names = Object.keys(usual) as Flag[]
   const isWanted = isNew || names.some(name => flags[name] !== usual[name])
   const child = childOf(element, 'flags') ?? (isWanted ? append(element, 'flags') : undefined)
-  for (const name of names) child?.attributes.set(name, String(flags[name]))
+  if (!child) return
+  for (const name of names) {
+    const text = child.attributes.get(name)
+    const stays = text !== undefined && integerIn(text, usual[name]) === flags[name]
+    if (!stays) child.attributes.set(name, String(flags[name]))
+  }
 }
 
 export const readName = (element: XmlElement, tag: string) =>

@@ -30,6 +30,11 @@ export function parseXml(text: string): XmlDocument {
   const fault = parsed.getElementsByTagName('parsererror')[0]
   if (fault) throw new Error(`XML parse error: ${fault.textContent?.trim()}`)
 
+  if (parsed.doctype && doctypeIn(text).text.includes('<!ENTITY'))
+    throw new Error(
+      'The file declares entities (<!ENTITY …>), which only its text keeps. Edit it in Raw mode.',
+    )
+
   const nodes = Array.from(parsed.childNodes)
     .flatMap(node => (node.nodeType === DOCTYPE ? [doctypeIn(text)] : toNode(node)))
     .filter(({ kind }) => kind !== 'text')
@@ -97,9 +102,20 @@ export const printXml = ({ nodes }: XmlDocument): string =>
 /** Pasted names can hold such characters, and a file with one can't be read any more. */
 const NOT_IN_XML = /[^\t\n\r\x20-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
 
+const reference = (character: string) => `&#${character.charCodeAt(0)};`
+
+/** Written as they are, line ends and tabs would be read as others, or as blanks. */
 const escapeText = (text: string) =>
-  text.replace(NOT_IN_XML, '').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
-const escapeAttribute = (text: string) => escapeText(text).replaceAll('"', '&quot;')
+  text
+    .replace(NOT_IN_XML, '')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('\r', reference)
+const escapeAttribute = (text: string) =>
+  escapeText(text)
+    .replaceAll('"', '&quot;')
+    .replace(/[\t\n]/g, reference)
 
 const isBlank = (node: XmlNode) => node.kind === 'text' && !node.text.trim()
 

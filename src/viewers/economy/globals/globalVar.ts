@@ -26,9 +26,7 @@ export const globalsFile: EconomyKind<GlobalVar> = {
   },
   write({ attributes }, { value, isFloat }) {
     const text = attributes.get('value')
-    // What is no number, such as "10;20", stays until another value is given.
-    const isNumber = text === undefined || (text.trim() !== '' && Number.isFinite(Number(text)))
-    if (isNumber || value !== valueIn(text, isFloat)) attributes.set('value', String(value))
+    if (text === undefined || value !== valueIn(text, isFloat)) attributes.set('value', String(value))
   },
 }
 

@@ -1,4 +1,5 @@
 import type { EconomyKind } from '../economyFile'
+import { numberIn } from '../fields'
 import { childrenOf, newElement, removeChild, type XmlElement } from '../xml'
 
 /** What items of one class spawn with. */
@@ -29,10 +30,12 @@ export interface SpawnItem extends Spawn {
 
 const CERTAIN = '1.0'
 
+/** What is no number means always. */
+const chanceIn = (text: string) => numberIn(text, 1)
+
 function readSpawn(element: XmlElement) {
   const chanceStr = element.attributes.get('chance') ?? CERTAIN
-  const chance = Number.parseFloat(chanceStr)
-  return Number.isFinite(chance) ? { element, chance, chanceStr } : { element, chance: 1, chanceStr: CERTAIN }
+  return { element, chance: chanceIn(chanceStr), chanceStr }
 }
 
 const readGroups = (element: XmlElement, kind: GroupKind): SpawnGroup[] =>
@@ -83,7 +86,7 @@ export const spawnableTypesFile: EconomyKind<SpawnableType> = {
 
 /** A chance that didn't change keeps its text; another has two decimals where these are exact. */
 export function formatChance(chance: number, text = ''): string {
-  if (text && Math.abs(Number(text) - chance) < 1e-9) return text
+  if (text && Math.abs(chanceIn(text) - chance) < 1e-9) return text
   const short = chance.toFixed(2)
   return Number(short) === chance ? short : String(chance)
 }
