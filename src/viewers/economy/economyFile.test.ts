@@ -113,24 +113,26 @@ it('keeps the comments within entries that a change has nothing to do with', () 
   expect(first(file, type => ({ ...type, nominal: 1 }))).toContain('<!-- was 10 -->')
 })
 
-const type = (inner: string) => `<types><type name="A">${inner}</type></types>`
-const spawns = (inner: string) => `<spawnabletypes><type name="A">${inner}</type></spawnabletypes>`
-const global = (attributes: string) => `<variables><var name="A" ${attributes}/></variables>`
+/** The text after a change of nothing but the first entry's name. */
+const renamed = <Item extends { name: string }>(kind: EconomyKind<Item>, text: string) =>
+  first(new EconomyFile(kind, text), item => ({ ...item, name: 'B' }))
+const inType = (inner: string) => renamed(typesFile, `<types><type name="A">${inner}</type></types>`)
+const inEvent = (inner: string) => renamed(eventsFile, `<events><event name="A">${inner}</event></events>`)
+const inSpawns = (inner: string) => renamed(spawnableTypesFile, `<s><type name="A">${inner}</type></s>`)
+const inGlobal = (inner: string) => renamed(globalsFile, `<variables><var name="A" ${inner}/></variables>`)
 
-it.each<[EconomyKind<never>, string, string[]]>([
-  [typesFile, type('<nominal>015</nominal>'), ['<nominal>015<']],
-  [typesFile, type('<cost>15kg</cost><min>2.5</min><restock/>'), ['<cost>15kg<', '<min>2.5<', '<restock/>']],
-  [typesFile, type('<flags crafted="01" deloot="yes"/>'), ['crafted="01" deloot="yes"']],
-  [typesFile, type('<usage name="a&#10;b&#9;c"/>'), ['name="a&#10;b&#9;c"']],
-  [eventsFile, '<events><event name="A"><active>1 </active><max>+5</max></event></events>', ['<max>+5<']],
-  [globalsFile, global('type="0" value="1e3"'), ['value="1e3"']],
-  [globalsFile, global('type="1" value="1.0"'), ['value="1.0"']],
-  [globalsFile, global('type="2" value="10;20"'), ['value="10;20"']],
-  [spawnableTypesFile, spawns('<cargo chance="0,5"/>'), ['chance="0,5"']],
-  [spawnableTypesFile, spawns('<cargo chance="50%"><item name="x" chance="-"/></cargo>'), ['"50%"', '"-"']],
-])('keeps what no change touches: %#', (kind, text, kept) => {
-  const file = new EconomyFile<{ name: string }>(kind, text)
-  const written = first(file, item => ({ ...item, name: 'B' }))
+it.each([
+  [inType('<nominal>015</nominal>'), ['<nominal>015<']],
+  [inType('<cost>15kg</cost><min>2.5</min><restock/>'), ['<cost>15kg<', '<min>2.5<', '<restock/>']],
+  [inType('<flags crafted="01" deloot="yes"/>'), ['crafted="01" deloot="yes"']],
+  [inType('<usage name="a&#10;b&#9;c"/>'), ['name="a&#10;b&#9;c"']],
+  [inEvent('<max>+5</max><flags deletable="on"/>'), ['<max>+5<', 'deletable="on"']],
+  [inGlobal('type="0" value="1e3"'), ['value="1e3"']],
+  [inGlobal('type="1" value="1.0"'), ['value="1.0"']],
+  [inGlobal('type="2" value="10;20"'), ['value="10;20"']],
+  [inSpawns('<cargo chance="0,5"/>'), ['chance="0,5"']],
+  [inSpawns('<cargo chance="50%"><item name="x" chance="-"/></cargo>'), ['chance="50%"', 'chance="-"']],
+])('keeps what no change touches: %#', (written, kept) => {
   for (const part of [...kept, 'name="B"']) expect(written).toContain(part)
 })
 
