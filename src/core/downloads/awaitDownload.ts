@@ -17,7 +17,7 @@ export type DownloadEnd =
   /** Whoever waited no longer does, or the agent was removed. */
   | 'ended'
 
-interface Wait {
+export interface DownloadWait {
   /** By which the agent's downloads are told apart, such as "mod_steam-1559212036". */
   key: string
   /** Asks the agent whether it has the whole. Needed while it lists no such download. */
@@ -40,7 +40,7 @@ const QUESTIONS = 24
  */
 export async function awaitDownload(
   agent: string,
-  { key, isThere, begun, signal, beginMs = 3 * MINUTE, stillMs = 60 * MINUTE, pauseMs = 5_000 }: Wait,
+  { key, isThere, begun, signal, beginMs = 3 * MINUTE, stillMs = 60 * MINUTE, pauseMs = 5_000 }: DownloadWait,
 ): Promise<DownloadEnd> {
   const listed = () => downloadsOf(agent).active.get(key)
   const running = () => (listed()?.state === 'completed' ? undefined : listed())

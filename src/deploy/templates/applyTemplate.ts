@@ -1,13 +1,13 @@
 import { reasonOf } from '@/core/asking/reasonOf'
 import { getConnection } from '@/core/connections/registry'
-import { awaitDownload } from '@/core/downloads/awaitDownload'
+import { fetchMod, installMod } from '@/core/mods/installMod'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
 import { translate } from '@/core/texts/texts'
 import { getModEcosystem, getModManagementComponent } from '@/core/titles/titles'
 import { MINUTE } from '@/core/values/time'
-import { askDuringRun } from '../run/askDuringRun'
+import { ABSENCE_MS, askDuringRun } from '../run/askDuringRun'
 import { failure } from '../run/failures'
 import type { Tell } from '../run/tell'
 import { dravelConfiguration, missingMember, readDravelConfig, type DravelConfig } from './dravelConfig'
@@ -58,7 +58,7 @@ async function copyServer(target: Target, source: string, tell: Tell): Promise<M
     5 * MINUTE,
   )
   if (refusal) return refusal
-  const install = async (mod: TemplateMod) => installMod(target, mod, String(mod.id))
+  const install = async (mod: TemplateMod) => bindMod(target, mod, String(mod.id))
   return installAll(target, modsOfServer(mods, getModEcosystem(target.title)), install, tell)
 }
 
@@ -76,7 +76,7 @@ async function applyDravelConfig(target: Target, text: string, tell: Tell): Prom
   const mods = config.mods.length ? await identifyMods(config.mods) : []
   if ('error' in mods) return mods
   const install = async (mod: TemplateMod) =>
-    (await provideMod(target.agent, workshopId(mod.id)!)) ?? (await installMod(target, mod, mod.folder))
+    (await provideMod(target.agent, workshopId(mod.id)!)) ?? (await bindMod(target, mod, mod.folder))
   return installAll(target, mods, install, tell)
 }
 
@@ -120,29 +120,17 @@ async function installAll(
 }
 
 async function provideMod(agent: string, id: number): Promise<string | undefined> {
-  const isThere = async () => {
-    const reply = await askDuringRun(agent, 'mod', { entity_id: id, type: 'steam' })
-    if (reply.status !== 'ok') return reply
-    const details = reply.parameters?.details
-    return typeof details === 'object' && [true, 1, '1', 'true'].includes(details.downloaded!)
-  }
-  if ((await isThere()) === true) return undefined
-  const reply = await askDuringRun(agent, 'download_mod', { entity_id: id })
-  if (reply.status !== 'ok' && reply.error !== 'expired') return reasonOf(reply)
-  const limit = 5 * MINUTE
-  const end = await awaitDownload(agent, { key: `mod_steam-${id}`, isThere, beginMs: limit, stillMs: limit })
-  return end === 'done' ? undefined : translate('ServerDeploy.results.reasons.timedOut')
+  const limits = { absenceMs: ABSENCE_MS, beginMs: 5 * MINUTE, stillMs: 5 * MINUTE }
+  const fetched = await fetchMod(agent, { entity_id: id }, limits)
+  if (fetched.end === 'notAccepted') return reasonOf(fetched.failure)
+  return fetched.end === 'done' ? undefined : translate('ServerDeploy.results.reasons.timedOut')
 }
 
-async function installMod({ agent, id }: Target, mod: TemplateMod, name?: string) {
-  const reply = await askDuringRun(
-    agent,
-    'install_mod',
-    { entity_id: workshopId(mod.id)!, server: id, server_mod: mod.isServerMod, universe: 'steam', name },
-    60 * MINUTE,
-  )
-  const isThere = reply.status === 'ok' || /already installed/i.test(reply.details)
-  return isThere ? undefined : reasonOf(reply)
+async function bindMod({ agent, id }: Target, mod: TemplateMod, name?: string): Promise<string | undefined> {
+  const entity_id = workshopId(mod.id)!
+  const request = { entity_id, server: id, server_mod: mod.isServerMod, universe: 'steam', name } as const
+  const { failure: refusal } = await installMod(agent, request, ABSENCE_MS)
+  return refusal && reasonOf(refusal)
 }
 
 async function readServer(agent: string, server: string): Promise<{ server: ServerRecord } | Failure> {

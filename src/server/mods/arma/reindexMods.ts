@@ -1,10 +1,10 @@
 import type { WorkshopCatalogEntry } from '@/bridge/channels'
 import { reasonOf } from '@/core/asking/reasonOf'
+import { installMod, removeFromServer } from '@/core/mods/installMod'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { translate } from '@/core/texts/texts'
-import { installMod, removeFromServer } from '../core/installMod'
 import type { ArmaModEntry } from './armaMods'
 
 /**

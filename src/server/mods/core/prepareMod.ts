@@ -1,6 +1,7 @@
+import { fetchMod } from '@/core/mods/installMod'
 import type { ModId } from '@/core/protocol/mods'
 import type { StagedState } from '@/frame/widgets/catalogue'
-import { fetchFailure, fetchMod } from './installMod'
+import { fetchFailure } from './installFailures'
 
 /** Brings an item into the agent's repository, ready to be installed; else it answers why it isn't. */
 export type PrepareMod = (

@@ -1,7 +1,8 @@
 import { reasonOf } from '@/core/asking/reasonOf'
+import { installMod } from '@/core/mods/installMod'
 import { notify } from '@/core/notifications/notificationService'
 import { translate } from '@/core/texts/texts'
-import { installMod, createPool } from '../core/installMod'
+import { createPool } from '../core/createPool'
 import { prepareItem } from './prepareItem'
 
 const AT_ONCE = 3

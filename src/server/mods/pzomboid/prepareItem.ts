@@ -1,8 +1,9 @@
 import { askThroughLoss } from '@/core/asking/askThroughLoss'
+import { fetchMod } from '@/core/mods/installMod'
 import type { ModId } from '@/core/protocol/mods'
 import { translate } from '@/core/texts/texts'
 import { MINUTE, pause } from '@/core/values/time'
-import { fetchFailure, fetchMod } from '../core/installMod'
+import { fetchFailure } from '../core/installFailures'
 import type { PrepareMod } from '../core/prepareMod'
 import { extractSubitems, isItemDownloaded, isUnregisteredModReply } from './subitems'
 
