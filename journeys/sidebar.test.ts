@@ -53,25 +53,39 @@ describe('with rights for one server', () => {
 })
 
 test('a screen waits while its agent is away, and goes on when it is back', async ({ app, agent }) => {
+  app.expectError(/WebSocket/)
   agent.addServer({ id: 'a' })
   await app.openServer('a')
   await app.page.getByTitle('a (stopped)').waitFor()
   await agent.goAway()
   await app.sees('Connection lost.')
+  await app.press(AGENT) // the header's menus open above it
+  await app.page.getByRole('button', { name: 'Change your password' }).click({ trial: true })
   await agent.comeBack()
+  await app.missesText('Connection lost.')
+
+  await agent.goAway()
+  await app.sees('Connection lost.')
+  await app.open('/control-center') // where others may be fine
   await app.missesText('Connection lost.')
 })
 
-test('the icons grow labels, until the next start too', async ({ app }) => {
+test('icons have labels where there is room, until the operator decides, at the next start too', async ({
+  app,
+}) => {
+  const label = app.page.getByText('Control Center')
   await app.page.setViewportSize({ width: 1440, height: 900 })
   await app.openAgent()
+  await label.waitFor()
+  await app.page.setViewportSize({ width: 1024, height: 768 })
+  await label.waitFor({ state: 'detached' })
   await app.press('Expand Sidebar')
-  await app.sees('Control Center')
-  await app.open('/')
-  await app.page.reload()
-  await app.sees('Control Center')
+  await label.waitFor()
   await app.press('Collapse Sidebar')
-  await app.missesText('Control Center')
+  await app.page.setViewportSize({ width: 1440, height: 900 })
+  await app.page.reload()
+  await app.press('Expand Sidebar')
+  await label.waitFor()
 })
 
 describe('when outside services are in trouble', () => {

@@ -2,14 +2,23 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 
 const STORED = 'sidebar-expanded'
 const RESIZE_REST_MS = 100
+/** From here on labels leave room enough for the screen. */
+const WIDE_FROM_PX = 1280
 
 /**
- * The sidebar's three forms: a drawer on narrow windows; icons only on middling ones, unless the operator widened it;
+ * The sidebar's three forms: a drawer on narrow windows; icons or labels on middling ones, as the operator has it;
  * labels on wide ones.
  */
 export function useSidebarForm() {
   const windowWidth = ref(innerWidth)
-  const isExpanded = ref(localStorage.getItem(STORED) === 'true')
+  const chosen = ref(localStorage.getItem(STORED))
+  const isExpanded = computed({
+    get: () => (chosen.value === null ? windowWidth.value >= WIDE_FROM_PX : chosen.value === 'true'),
+    set(isOn) {
+      chosen.value = String(isOn)
+      localStorage.setItem(STORED, chosen.value)
+    },
+  })
 
   const isDrawer = computed(() => windowWidth.value < 1024)
   const canBeNarrow = computed(() => !isDrawer.value && windowWidth.value < 1536)
@@ -26,7 +35,6 @@ export function useSidebarForm() {
     clearTimeout(rest)
   })
 
-  watch(isExpanded, () => localStorage.setItem(STORED, String(isExpanded.value)))
   watch(isExpanded, () => document.body.classList.toggle('sidebar-expanded', isExpanded.value), {
     immediate: true,
   })
