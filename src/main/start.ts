@@ -85,7 +85,11 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     isOutsideService: recogniseOutsideServices(addresses),
   })
   const fileViewers = createFileViewers()
-  const mainWindow = createMainWindow({ settings, isPackaged, isDevServer: !!devServer })
+  const mainWindow = createMainWindow({
+    ...{ settings, isPackaged },
+    isDevServer: !!devServer,
+    hasScreen: !options.headless,
+  })
   const services = createServices({
     userDataDir,
     version,

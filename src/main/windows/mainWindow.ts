@@ -11,10 +11,12 @@ interface MainWindowOptions {
   isPackaged: boolean
   /** Opens the developer tools together with the window. */
   isDevServer: boolean
+  /** False in tests without windows. */
+  hasScreen: boolean
 }
 
 /** The one window that holds the manager; file viewers are windows beside it. */
-export function createMainWindow({ settings, isPackaged, isDevServer }: MainWindowOptions) {
+export function createMainWindow({ settings, isPackaged, isDevServer, hasScreen }: MainWindowOptions) {
   let current: ShellWindow | undefined
   let isFocused = true
   let devFunctionsEnabled = false
@@ -64,8 +66,10 @@ export function createMainWindow({ settings, isPackaged, isDevServer }: MainWind
 
     /** Resolves once the page has loaded. */
     async open(shell: Shell) {
-      const bounds = restoreBounds(settings.readKnownAppSettings().windowBounds)
+      const saved = settings.readKnownAppSettings().windowBounds
+      const bounds = restoreBounds(saved)
       const window = await shell.open({ prepare })
+      if (!saved && hasScreen) await fitScreen(window)
 
       const displays = await shell.displays()
       // The display on which it stood is gone.
@@ -78,4 +82,15 @@ export function createMainWindow({ settings, isPackaged, isDevServer }: MainWind
       setTimeout(() => window.focus().catch(() => {}), FOCUS_AGAIN_MS)
     },
   }
+}
+
+/** The size of the very first window is more than many screens have, and not every desktop makes it smaller. */
+async function fitScreen(window: ShellWindow) {
+  const { width, height } = window.bounds()
+  const [x, y, widest, highest] = (await window.evaluate(
+    'return [screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
+  )) as [number, number, number, number]
+  if (width <= widest && height <= highest) return
+  const size = { width: Math.min(width, widest), height: Math.min(height, highest) }
+  await window.setBounds({ x, y, ...size, isMaximized: false })
 }
