@@ -1,14 +1,16 @@
 // Runs one of the project's tasks on a machine that has only Node.js and npm: installs the packages when
-// the lock file asks for it, then hands over to scripts/<task>.ts. Plain JavaScript, since nothing is there yet, and
-// of 2019: a Node.js that is too old has to get as far as saying so.
+// the lock file asks for it, then hands over to scripts/<task>.ts, if one is named. Plain JavaScript of 2019, since
+// nothing is there yet and a Node.js that is too old has to get as far as saying so.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
-const mark = join(root, 'node_modules', '.installed-lock')
+const mark = join(root, 'build', 'packages.installed')
+/** npm writes it when all packages are there. */
+const npmMark = join(root, 'node_modules', '.package-lock.json')
 
 function checkVersion() {
   const { engines } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
@@ -33,7 +35,7 @@ function installPackages() {
     .update(process.version)
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return
+  if (existsSync(npmMark) && existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return
 
   console.log('Installing packages…')
   const npm = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
@@ -42,12 +44,14 @@ function installPackages() {
     shell: process.platform === 'win32', // npm is a .cmd file there
   })
   if (npm.status !== 0) process.exit(npm.status || 1)
+  mkdirSync(dirname(mark), { recursive: true })
   writeFileSync(mark, wanted)
 }
 
 const [task, ...args] = process.argv.slice(2)
 checkVersion()
 installPackages()
+if (!task) process.exit()
 
 const child = spawn(process.execPath, ['--import', 'tsx', join(root, 'scripts', 'task.ts'), task, ...args], {
   cwd: root,
