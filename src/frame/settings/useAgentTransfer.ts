@@ -47,6 +47,8 @@ export function useAgentTransfer() {
             title: t('settings.import_export.notifications.no_agents_title'),
             text: t('settings.import_export.notifications.no_agents_text'),
           })
+        if (agents.some(({ isKeyringLocked }) => isKeyringLocked))
+          throw new Error(t('agents.reachability.keyring_locked'))
         const now = new Date()
         downloadAsFile(writeAgentList(agents, now), agentListFileName(now), 'text/plain')
         notify({
