@@ -5,6 +5,7 @@ import { translate } from '../texts/texts'
 export function reasonOf({ error, details, mayBeDone }: Failure): string {
   if (mayBeDone) return translate('errors.agent_unsure')
   if (error === 'unsent') return translate('errors.agent_away')
+  if (error === 'lost') return translate('errors.connection_lost')
   if (error === 'expired') return translate('errors.agent_silent')
   if (error === 'unreadable') return translate('errors.invalid_response')
   // Some agents put a whole sentence where the code belongs.

@@ -1,5 +1,6 @@
+import { isBrowserMode } from '@/bridge/browserMode'
 import { endRequests } from './requests'
-import { isInUse, websocketStore, type AgentConnection } from './registry'
+import { getConnection, isInUse, websocketStore, type AgentConnection } from './registry'
 
 /**
  * Lets go of an agent. Nobody listens to its socket any more, so it isn't connected again by itself; it stays in the
@@ -23,4 +24,14 @@ export function releaseOtherConnections(agentLabel: string) {
   for (const record of websocketStore.connections.values()) {
     if (record.name !== agentLabel && isInUse(record)) leaveSocket(record)
   }
+}
+
+/**
+ * Nothing more is heard of an agent that was removed, nor of one that browser mode has let go of for another, until the
+ * operator opens it again.
+ */
+export function isLetGo(agentLabel: string) {
+  const record = getConnection(agentLabel)
+  if (!record) return true
+  return isBrowserMode() && !record.isConnected && websocketStore.managerStore?.agent !== agentLabel
 }

@@ -1,40 +1,69 @@
 import { askAgent } from '../asking/askAgent'
+import { until } from '../asking/until'
 import { getConnection } from '../connections/registry'
-import type { Answer } from '../protocol/envelope'
-import type { ServerId } from '../protocol/servers'
+import { isLetGo } from '../connections/release'
+import type { Answer, Failure } from '../protocol/envelope'
+import type { ServerId, ServerRecord } from '../protocol/servers'
 import { isStopping } from '../servers/serverStates'
+import { pause } from '../values/time'
 
+type PowerAction = 'server_start' | 'server_stop' | 'server_restart'
 type PowerAnswer = Answer<'server_restart'>
 
 const TIMEOUT_MS = 600_000
 const LOOK_MS = 5_000
 
+/** The request went down with its connection, and the agent has done nothing. */
+const lost: Failure = { status: 'error', error: 'lost', details: '' }
+
+const isUp = (server?: ServerRecord) => ['server.start', 'server.running'].includes(server?.state ?? '')
+
 /**
  * Starts, stops or restarts a server, which takes an agent up to minutes to answer. An answer that was lost with its
  * connection never comes: then the server shows how it ended, once the agent is back.
  */
-export async function askPower(
-  agent: string,
-  action: 'server_start' | 'server_stop' | 'server_restart',
-  server: ServerId,
-): Promise<PowerAnswer> {
+export async function askPower(agent: string, action: PowerAction, server: ServerId): Promise<PowerAnswer> {
   const socket = getConnection(agent)?.websocket
-  let timer: ReturnType<typeof setInterval> | undefined
+  const answer = await askAgent(agent, action, { server }, TIMEOUT_MS)
+  const isUnanswered = answer.status === 'error' && answer.error === 'expired'
+  if (!isUnanswered || getConnection(agent)?.websocket === socket) return answer
 
-  const seen = new Promise<PowerAnswer>(settle => {
-    timer = setInterval(async () => {
-      if (getConnection(agent)?.websocket === socket) return
-      const reply = await askAgent(agent, 'server', { server })
-      if (reply.status !== 'ok' || isStopping(reply.server)) return
-      const isUp = ['server.start', 'server.running'].includes(reply.server?.state ?? '')
-      // Between its halves a restart looks like none: what becomes of it is followed from here on.
-      const hasWorked = action === 'server_restart' || isUp === (action === 'server_start')
-      if (!hasWorked && reply.server?.internal_state?.busy) return // it may still be at it
-      settle(hasWorked ? { status: 'ok' } : { status: 'error', error: 'expired', details: '' })
-    }, LOOK_MS)
-  })
-
-  const answer = await Promise.race([askAgent(agent, action, { server }, TIMEOUT_MS), seen])
-  clearInterval(timer)
+  const deadline = Date.now() + TIMEOUT_MS
+  while (!isLetGo(agent) && Date.now() < deadline) {
+    await pause(LOOK_MS)
+    const reply = await askAgent(agent, 'server', { server })
+    if (reply.status !== 'ok' || isStopping(reply.server)) continue
+    // Between its halves a restart looks like none: what becomes of it is followed from here on.
+    if (action === 'server_restart' || isUp(reply.server) === (action === 'server_start')) return { status: 'ok' }
+    if (!reply.server?.internal_state?.busy) return lost // else it may still be at it
+  }
   return answer
+}
+
+/**
+ * Starts a server that was taken down only to be started again: a lost connection must not leave it down. `isWanted` says
+ * whether it still is to come up.
+ */
+export async function askOwedStart(
+  agent: string,
+  server: ServerId,
+  isWanted: () => boolean,
+): Promise<PowerAnswer> {
+  const deadline = Date.now() + TIMEOUT_MS
+  for (;;) {
+    const answer = await askPower(agent, 'server_start', server)
+    if (answer.status === 'ok') return answer
+    const isMissed = answer.error === 'lost' || answer.error === 'unsent'
+    if (isMissed) {
+      await pause(LOOK_MS)
+      const isBack = () => getConnection(agent)?.isAuthenticated || isLetGo(agent)
+      await until(isBack, undefined, deadline - Date.now())
+    }
+    if (isLetGo(agent) || !isWanted()) return answer
+
+    // It may run by now, started by the agent itself or by another operator.
+    const reply = await askAgent(agent, 'server', { server })
+    if (reply.status === 'ok' && isUp(reply.server)) return { status: 'ok' }
+    if (!isMissed || Date.now() >= deadline) return answer
+  }
 }

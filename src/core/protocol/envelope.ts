@@ -34,7 +34,8 @@ export type Success<Action extends AgentAction> = {
 
 /**
  * Why there is no result: the agent's own code, "expired" when it didn't answer in time, "unsent" when it is away,
- * "unreadable" when its answer lacks what was asked for. `reasonOf` makes a sentence of it.
+ * "lost" when the connection broke before it did anything, "unreadable" when its answer lacks what was asked for.
+ * `reasonOf` makes a sentence of it.
  */
 export interface Failure {
   status: 'error'

@@ -1,5 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { dropConnection, getConnection, newConnection, storeConnection } from '../connections/registry'
+import {
+  dropConnection,
+  getConnection,
+  linkManagerStore,
+  newConnection,
+  storeConnection,
+} from '../connections/registry'
 import { notificationService } from '../notifications/notificationService'
 import { loadTranslations } from '../texts/texts'
 import { useActionsStore } from './actions'
@@ -16,6 +22,7 @@ vi.mock('../asking/askAgent', () => ({
 
 const ok = { status: 'ok' }
 const refused = { status: 'error', error: 'server-busy', details: 'Backup running' }
+const expired = { status: 'error', error: 'expired', details: '' }
 const unsent = { status: 'error', error: 'unsent', details: 'Not connected' }
 const server = { agent: 'a', serverId: 7, shutdownSeconds: 12.3 }
 
@@ -36,15 +43,24 @@ function connect(version: string) {
   storeConnection(newConnection({ name: 'a', systemInfo: { agent: { version } } }))
 }
 
+/** The connection breaks, which ends every question, and is opened again. */
+async function loseConnection() {
+  getConnection('a')!.websocket = {} as WebSocket
+  for (const { action } of [...asked]) await answer(action, expired)
+}
+
 beforeEach(async () => {
   openTestPage()
   await loadTranslations('en')
   vi.useFakeTimers({ now: 1_000_000_000_000 })
+  linkManagerStore({ agent: 'a' })
+  connect('1.1.55')
 })
 afterEach(() => {
   asked.length = 0
   notificationService.clear()
   dropConnection('a')
+  linkManagerStore(undefined)
   vi.useRealTimers()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
@@ -84,7 +100,6 @@ it.each([
 })
 
 it('restarts through an old agent by a stop, even a refused one, and a start', async () => {
-  connect('1.1.55')
   const actions = useActionsStore()
   void actions.runServerRestart(server)
   await answer('server_stop', refused)
@@ -101,7 +116,6 @@ it.each([
   ['was called off', 'cancelServerRestart', []],
   ['became a kill', 'noteRestartKilled', ['Server killed']],
 ] as const)('sends no start after a shutdown that %s', async (_case, end, texts) => {
-  connect('1.1.55')
   const actions = useActionsStore()
   void actions.runServerRestart(server)
   actions[end]('a', 7)
@@ -112,7 +126,6 @@ it.each([
 })
 
 it('goes on with a restart when the agent refuses to kill the server meanwhile', async () => {
-  connect('1.1.55')
   const actions = useActionsStore()
   void actions.runServerRestart(server)
   await actions.runServerKill(['a', 7], async () => refused)
@@ -137,7 +150,6 @@ it.each([
   ['answers it last', ['server_stop_cancel', 'server_stop'], refused],
   ['says "ok" to both', ['server_stop', 'server_stop_cancel'], ok],
 ])('a cancelled stop is no failure when the agent %s', async (_case, order, stopReply) => {
-  connect('1.1.55')
   const actions = useActionsStore()
   void actions.runServerRestart(server)
   void actions.cancelShutdown('a', 7, false)
@@ -148,13 +160,9 @@ it.each([
 })
 
 it('learns from the server how a stop ended whose answer was lost with the connection', async () => {
-  connect('1.1.55')
   const actions = useActionsStore()
   void actions.runServerStop(server)
-  await vi.advanceTimersByTimeAsync(20_000)
-  expect(asked.splice(0)).toHaveLength(1)
-
-  getConnection('a')!.websocket = {} as WebSocket
+  await loseConnection()
   const stopping = { state: 'server.running', internal_state: { busy: true, action: 'server_stop' } }
   for (const reply of [unsent, { ...ok, server: stopping }, { ...ok, server: { state: 'server.stopped' } }]) {
     expect(toasts()).toEqual([])
@@ -167,12 +175,42 @@ it('learns from the server how a stop ended whose answer was lost with the conne
   expect(asked).toEqual([])
 })
 
+it('says that a stop failed whose request was lost too', async () => {
+  const actions = useActionsStore()
+  void actions.runServerStop(server)
+  await loseConnection()
+  await vi.advanceTimersByTimeAsync(5_000)
+  await answer('server', { ...ok, server: { state: 'server.running', internal_state: { busy: false } } })
+  expect(toasts()).toEqual(['Failed to stop server: Connection lost'])
+})
+
+it('asks for the start that a restart owes until the server runs', async () => {
+  const actions = useActionsStore()
+  const outcome = actions.runServerRestart({ ...server, isQuiet: true })
+  await answer('server_stop', ok)
+  getConnection('a')!.isAuthenticated = false
+  await answer('server_start', unsent)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toEqual([])
+  getConnection('a')!.isAuthenticated = true
+  await vi.advanceTimersByTimeAsync(0)
+  await answer('server', { ...ok, server: { state: 'server.stopped' } })
+  await loseConnection()
+  for (let look = 0; look < 2; look++) {
+    await vi.advanceTimersByTimeAsync(5_000)
+    await answer('server', { ...ok, server: { state: 'server.stopped' } })
+  }
+  await answer('server_start', { status: 'error', error: 'server-running', details: '' })
+  await answer('server', { ...ok, server: { state: 'server.running' } })
+  expect(await outcome).toEqual(ok)
+})
+
 it('follows a restart whose answer was lost, also when the agent is idle between its halves', async () => {
   connect('1.1.56')
   getConnection('a')!.isAuthenticated = true
   const actions = useActionsStore()
   const outcome = actions.runServerRestart(server)
-  getConnection('a')!.websocket = {} as WebSocket
+  await loseConnection()
   await vi.advanceTimersByTimeAsync(5_000)
   await answer('server', { ...ok, server: { state: 'server.stopped' } })
   await answer('server', { ...ok, server: { state: 'server.start' } })
@@ -185,7 +223,7 @@ it('shows no more than the countdown of an agent that was let go of for another 
   connect('1.1.56')
   const actions = useActionsStore()
   void actions.runServerStop(server)
-  getConnection('a')!.availability = 'available'
+  linkManagerStore({ agent: 'b' })
   expect(actions.toastActions).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(14_000)
   expect(actions.toastActions).toEqual([])

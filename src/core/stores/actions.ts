@@ -3,9 +3,10 @@ import { defineStore } from 'pinia'
 import { agentIsAtLeast } from '../access/permissions'
 import { askAgent } from '../asking/askAgent'
 import { getConnection } from '../connections/registry'
+import { isLetGo } from '../connections/release'
 import { notify } from '../notifications/notificationService'
 import { notifyFailure } from '../notifications/notifyFailure'
-import { askPower } from '../power/askPower'
+import { askOwedStart, askPower } from '../power/askPower'
 import { followRestart } from '../power/restart'
 import type { Answer, Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
@@ -73,13 +74,9 @@ const actionTargetKey = (...[agent, serverId]: Server) => `${agent}\0${serverId}
 
 const supportsNativeRestart = (agent: string) => agentIsAtLeast(NATIVE_RESTART_SINCE, agent)
 
-/** Browser mode lets go of an agent for another one. It tells nothing more until the operator opens it again. */
-const isLetGo = (agent: string) => getConnection(agent)?.availability === 'available'
-
 const isUnsent = (reply: Answer<'server_stop'>) => reply.status === 'error' && reply.error === 'unsent'
 
-const askStart = ({ agent, serverId, inTurn = start => start() }: ServerOperation) =>
-  inTurn(() => askPower(agent, 'server_start', serverId))
+const startNow = <Result>(start: () => Promise<Result>) => start()
 
 /** Runs starts, stops and restarts to their end, whatever screen the operator goes to meanwhile. */
 export const useActionsStore = defineStore('actions', () => {
@@ -152,8 +149,8 @@ export const useActionsStore = defineStore('actions', () => {
         if (hasMoved && !isBusy && SETTLED.includes(state ?? '')) removeAction(id)
       },
     )
-    const { agent, serverId, isQuiet } = operation
-    const reply = await askStart(operation)
+    const { agent, serverId, isQuiet, inTurn = startNow } = operation
+    const reply = await inTurn(() => askPower(agent, 'server_start', serverId))
     unfollow()
     if (isQuiet || reply.status === 'ok' || reply.error !== 'server-locked') {
       return tellStart(reply, operation, live)
@@ -214,14 +211,19 @@ export const useActionsStore = defineStore('actions', () => {
     live: LiveServer,
   ): Promise<PowerOutcome> {
     const stopped = await stop(id, operation)
-    const isRefused = stopped.status === 'error' && stopped.error !== 'unsent'
+    const isRefused = stopped.status === 'error' && !['unsent', 'lost'].includes(stopped.error)
     const action = find(id)
     // Whoever kills a server wants it down.
     if (!action || !(stopped.status === 'ok' || (isRefused && !operation.isQuiet))) return stopped
 
     action.phase = 'starting'
-    const reply = await askStart(operation)
-    return find(id) ? tellStart(reply, operation, live) : CANCELLED
+    const { agent, serverId, inTurn = startNow } = operation
+    const isWanted = () => find(id)?.killed === false
+    const reply = await inTurn(() =>
+      isRefused ? askPower(agent, 'server_start', serverId) : askOwedStart(agent, serverId, isWanted),
+    )
+    if (!find(id)) return CANCELLED
+    return isWanted() || reply.status === 'ok' ? tellStart(reply, operation, live) : { status: 'killed' }
   }
 
   async function restartNatively(

@@ -1,5 +1,7 @@
 import { shallowReactive } from 'vue'
+import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
 import type { ServerOperation } from '@/core/stores/actions'
 import { useActionsStore } from '@/core/stores/actions'
 import { translate } from '@/core/texts/texts'
@@ -52,8 +54,10 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
     status === 'ok' || (act === 'stop' && status === 'killed')
   const successCount = outcomes.filter(hasWorked).length
   const failCount = outcomes.length - successCount
+  const unsure = outcomes.find(outcome => outcome.status === 'error' && outcome.mayBeDone) as Failure | undefined
   notify({
     type: failCount > 0 ? 'warning' : successCount > 0 ? 'success' : 'error',
     title: translate(`servers.notifications.bulk_${act}`, { successCount, failCount }),
+    text: unsure && reasonOf(unsure),
   })
 }

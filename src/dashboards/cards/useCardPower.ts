@@ -1,6 +1,7 @@
 import { usesServerPermissionMap, hasPermission } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
+import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { ServerId } from '@/core/protocol/servers'
 import { useActionsStore, type PowerOutcome, type ServerOperation } from '@/core/stores/actions'
 import { translate } from '@/core/texts/texts'
@@ -30,6 +31,7 @@ export function useCardPower(dashboard: Dashboard) {
     const key = outcomeText(dashboard, act, outcome)
     if (!key) return
     const title = translate(key, { serverId: operation.serverId, agentName: operation.agent })
-    notify({ type: outcome.status === 'ok' ? 'success' : 'error', title })
+    if (outcome.status === 'error') tellFailure(title, outcome, '')
+    else notify({ type: 'success', title })
   }
 }
