@@ -1,6 +1,28 @@
+import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
 
 const UNSURE = 'The agent did not answer in time. It may have done it all the same.'
+
+test('servers come up again after a restart during which the connection breaks twice', async ({
+  app,
+  agent,
+}) => {
+  const record = { game: { notifications: { shutdown: { timer: 3 } } } }
+  for (const state of ['server.running', 'server.running'] as const) agent.addServer({ state, record })
+  await app.openAgent()
+  await app.open(`/agents/${AGENT}/dashboard`)
+  agent.ignore('server_start', { times: 1 })
+  await app.press('Restart All')
+  await agent.received('server_stop', 2)
+  agent.hangUp() // while players are warned
+  await agent.received('server_start')
+  agent.hangUp()
+  const outcome = app.page.getByText('Restart All: 2 restarted, 0 failed')
+  await outcome.waitFor({ timeout: 45_000 })
+  await expect
+    .poll(() => agent.servers.map(({ state }) => state))
+    .toEqual(['server.running', 'server.running'])
+})
 
 test('what may have been done is not called failed, and its list tells once the agent is back', async ({
   app,
