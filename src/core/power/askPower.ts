@@ -34,7 +34,8 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
     const reply = await askAgent(agent, 'server', { server })
     if (reply.status !== 'ok' || isStopping(reply.server)) continue
     // Between its halves a restart looks like none: what becomes of it is followed from here on.
-    if (action === 'server_restart' || isUp(reply.server) === (action === 'server_start')) return { status: 'ok' }
+    if (action === 'server_restart' || isUp(reply.server) === (action === 'server_start'))
+      return { status: 'ok' }
     if (!reply.server?.internal_state?.busy) return lost // else it may still be at it
   }
   return answer

@@ -54,7 +54,8 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
     status === 'ok' || (act === 'stop' && status === 'killed')
   const successCount = outcomes.filter(hasWorked).length
   const failCount = outcomes.length - successCount
-  const unsure = outcomes.find(outcome => outcome.status === 'error' && outcome.mayBeDone) as Failure | undefined
+  const unsure = outcomes.find(outcome => outcome.status === 'error' && outcome.mayBeDone) as
+    Failure | undefined
   notify({
     type: failCount > 0 ? 'warning' : successCount > 0 ? 'success' : 'error',
     title: translate(`servers.notifications.bulk_${act}`, { successCount, failCount }),
