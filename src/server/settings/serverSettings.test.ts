@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import type { ServerRecord } from '@/core/protocol/servers'
 import { differingPaths } from '@/core/editing/differences'
-import { configurationOf, readSettings } from './serverSettings'
+import type { ServerEnvironment, ServerProcess, ServerRecord, ShutdownWarning } from '@/core/protocol/servers'
+import { isPlainObject } from '@/core/values/isPlainObject'
+import { configurationOf, readSettings, type ServerFeatures, type ServerSettings } from './serverSettings'
 import type { SettingsContext } from './settingsGates'
 
 const dayz: SettingsContext = { title: 'dayz_pc', agentVersion: '1.1.58', os: 'linux', features: {} }
@@ -82,6 +83,70 @@ it.each([
   const text = JSON.stringify(sent({}, { agentVersion }))
   expect(known.filter(key => !text.includes(`"${key}"`))).toEqual([])
   expect(unknown.filter(key => text.includes(`"${key}"`))).toEqual([])
+})
+
+/** The parts of a record that the settings edit, with nothing left out: the compiler asks for whatever is new. */
+type Whole<Part> = Part extends readonly unknown[]
+  ? Part
+  : Part extends object
+    ? { [Member in keyof Part]-?: Whole<Part[Member]> }
+    : Part
+
+const warning: Whole<ShutdownWarning> = {
+  ...{ enabled: true, timer: 60, interval: 10, message: 'Bye' },
+  kick: { engage: true, timer: 50, message: 'Out' },
+  lock: { engage: true, timer: 40 },
+}
+const process: Whole<Omit<ServerProcess, 'updateWhileUp' | 'ignored_paths'>> = {
+  ...{ ip: '10.0.0.2', ports: { game: 2302, query: 2303, rcon: 2305 }, launch_params: ['-a'] },
+  ...{ rcon_password: 'rcon', admin_password: 'admin' },
+  ...{ restore_mods_on_startup: true, launch_on_startup: true, process_monitoring: true },
+  ...{ affinity_mask: 3, priority_level: 1, grace_period: 60, metrics_retention: 14 },
+  ...{ streaming: { enabled: true }, try_interactive_execution: true },
+  lifeness_probe: { enabled: true, interval: 30, max_failures: 3, reset_failures: true },
+  backups: {
+    ...{ enabled: true, at_startup: true, interval: 60, maximum_keep_time: 30, target: 'nas' },
+    ...{ filelist: ['saves'], interval_backups_paths: ['mods'] },
+  },
+}
+const environment: Whole<Omit<ServerEnvironment, 'ignored_paths' | 'log_storage'>> = {
+  ...{ metadata: { human_readable: 'Livonia' }, priorityApiKey: 'key', priorityServer: 'queue' },
+  ...{ shutdown_mod_update: true, shutdown_title_update: true, shutdown_mod_update_ignore_serverside: true },
+  ...{ keep_stopped_for_chain_updates: true, eligible_for_update: true },
+}
+const features: Whole<
+  Pick<ServerFeatures, 'queue_grace_dz' | 'storage_wipe' | 'projectZomboidModReconcile'>
+> = {
+  queue_grace_dz: { enabled: true, on_disconnect: true, on_kick: true, removal: 60 },
+  storage_wipe: {
+    ...{ enabled: true, schedule: '0 0 4 * * *', cron: true },
+    ...{ dayz: { flag: 'full' }, rust: { flag: 'full', fixed_seed: 1, seed_update: true } },
+    preprocessing: { stop_server: true, create_backup: true },
+    postprocessing: { start_server: true, disable_after_wipe: true },
+  },
+  projectZomboidModReconcile: { enabled: true, interval: 15 },
+}
+
+/** The settings with one value changed after the other, and where that value stands. */
+function* editsOf(part: unknown, path: string[] = []): Generator<[path: string, edited: unknown]> {
+  if (!isPlainObject(part)) return yield [path.join('.'), edit(part)]
+  for (const [key, value] of Object.entries(part))
+    for (const [where, edited] of editsOf(value, [...path, key])) yield [where, { ...part, [key]: edited }]
+}
+const edit = (value: unknown) =>
+  typeof value === 'boolean' ? !value : Array.isArray(value) ? [...value, 'new'] : `${value}0`
+
+it('sends every setting but the admin password, which the agent only tells', () => {
+  const context = { ...dayz, features: { InteractiveProcess: true, ServerStreamingType: 2 } }
+  const notifications = { shutdown: warning, update_game: warning, update_mod: warning }
+  const log_storage = { enabled: true, maximum_keep: 7, patterns: ['*.log'] }
+  const record = { process, environment: { ...environment, log_storage }, features, game: { notifications } }
+  const { settings } = readSettings(record, context)
+  const request = configurationOf(settings, context)
+  const unsent = [...editsOf(settings)].filter(
+    ([, edited]) => !differingPaths(request, configurationOf(edited as ServerSettings, context)).length,
+  )
+  expect(unsent.map(([path]) => path)).toEqual(['process.admin_password'])
 })
 
 describe('what waits for the server to go down', () => {
