@@ -80,6 +80,33 @@ describe('a file that others write too', () => {
   })
 })
 
+test('a long file has a minute to arrive, although the agent seems silent', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'server.log': 'Started' } })
+  await app.page.clock.install()
+  await app.page.reload()
+  await app.openServer(server.id, 'Files')
+  const pass = async (seconds: number) => {
+    for (let second = 0; second < seconds; second++) await app.page.clock.runFor(1_000)
+  }
+  const answer = agent.hold('read_file')
+  await app.page.getByRole('treeitem', { name: 'server.log' }).click()
+  await agent.received('read_file')
+  const signIns = agent.requestsFor('whoami').length
+
+  const message = agent.fillSockets()
+  answer.release()
+  await pass(40)
+  message.letPass()
+  await app.page.locator('.monaco-editor').getByText('Started').waitFor()
+  expect(agent.requestsFor('whoami')).toHaveLength(signIns)
+
+  await app.press('Refresh file content')
+  await agent.received('read_file', 2)
+  agent.fillSockets()
+  await pass(75)
+  await agent.received('whoami', signIns + 1)
+})
+
 describe('a file in a window of its own', () => {
   test.override({ stored: { settings: { security: { pin: '271828' } } } })
 

@@ -279,6 +279,13 @@ test.for([
   },
 )
 
+test('the files of a game that answers are not searched for a crash', async ({ app, agent }) => {
+  const dayz = agent.addServer({ state: 'server.running', record: silent })
+  await app.openServer(dayz.id)
+  await app.sees('Players:')
+  expect(agent.requestsFor('server_filetree')).toEqual([])
+})
+
 test('a server that hangs while it stops can be killed, and one that was deleted says so', async ({
   app,
   agent,

@@ -166,6 +166,13 @@ export class SimulatedAgent extends Tricks {
     for (const session of this.sessions) session.freeze()
   }
 
+  /** A long message fills the sockets: what is said from now on comes after it, once the test lets it pass. */
+  fillSockets() {
+    const sessions = [...this.sessions]
+    for (const session of sessions) session.holdBack()
+    return { letPass: () => sessions.forEach(session => session.letPass()) }
+  }
+
   async comeBack() {
     await this.listen()
   }

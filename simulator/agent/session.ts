@@ -7,6 +7,8 @@ export class Session {
   readonly topics = new Set<string>()
   wantsConsoleOutput = false
   private isFrozen = false
+  /** What waits until a long message has passed. */
+  private queue?: object[]
 
   constructor(
     readonly id: string,
@@ -16,7 +18,19 @@ export class Session {
   ) {}
 
   send(message: object) {
-    if (this.socket.readyState === this.socket.OPEN && !this.isFrozen) this.socket.send(writeJson(message))
+    if (this.queue) this.queue.push(message)
+    else if (this.socket.readyState === this.socket.OPEN && !this.isFrozen)
+      this.socket.send(writeJson(message))
+  }
+
+  holdBack() {
+    this.queue ??= []
+  }
+
+  letPass() {
+    const messages = this.queue ?? []
+    this.queue = undefined
+    for (const message of messages) this.send(message)
   }
 
   freeze() {

@@ -10,12 +10,16 @@ interface PendingRequest {
   /** When it was sent and when it expires, in milliseconds. */
   start: number
   end: number
+  mayBeLong: boolean
 }
 
 /** The unanswered requests to all agents, by their id. */
 const pendingRequests = new Map<string, PendingRequest>()
 
 const LATENCIES_KEPT = 50
+
+/** Whoever grants an answer this much time expects a long one. */
+const LONG_ANSWER_MS = 30_000
 
 /**
  * Sends a request and waits for its answer; without one in time, the answer is the error "expired". Rejects only
@@ -36,8 +40,10 @@ export function sendRequest(
 
     const id = send(record, request)
     const start = performance.now()
-    pendingRequests.set(id, { socket: record.websocket, resolve, start, end: start + timeoutMs })
-    expireBy(start + timeoutMs)
+    const end = start + timeoutMs
+    const mayBeLong = timeoutMs >= LONG_ANSWER_MS
+    pendingRequests.set(id, { socket: record.websocket, resolve, start, end, mayBeLong })
+    expireBy(end)
   })
 }
 
@@ -65,6 +71,10 @@ function expireOverdue() {
     }
   }
 }
+
+/** Whether an answer is awaited over this socket that may take long to come. */
+export const awaitsLongAnswer = (socket: WebSocket | undefined) =>
+  [...pendingRequests.values()].some(request => request.socket === socket && request.mayBeLong)
 
 /** Ends what was asked over a socket that has closed: no answer can come any more. */
 export function endRequests(socket: WebSocket | undefined) {

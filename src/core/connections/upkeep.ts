@@ -2,8 +2,9 @@ import { isBrowserMode } from '@/bridge/browserMode'
 import { askAgent } from '../asking/askAgent'
 import { loseSocket } from './agentSocket'
 import { connectAgent } from './openConnection'
-import { checkAgentAvailability } from './probes'
+import { checkAgentAvailability, probeAgentStatus } from './probes'
 import { resolveConnection, websocketStore, type AgentConnection } from './registry'
+import { awaitsLongAnswer } from './requests'
 import { signInDelayMs } from './signInPatience'
 
 /** The page's standing work on all connections. The start-up calls it once; it never ends. */
@@ -32,25 +33,38 @@ export async function askCurrentHealth() {
 
 const SILENCE_MS = 8_000
 const LAST_CHANCE_MS = 12_000
+const LONG_SILENCE_MS = 60_000
 
 /** A frozen agent keeps its socket open. Whoever has said nothing for a while is asked, and given up without an answer. */
 export function findFrozenAgents(silenceMs = SILENCE_MS, lastChanceMs = LAST_CHANCE_MS) {
-  const now = performance.now()
   for (const record of websocketStore.connections.values()) {
-    if (record.isAuthenticated && now - record.lastHeardMs > silenceMs) void hearAgain(record, lastChanceMs)
+    const silentMs = performance.now() - record.lastHeardMs
+    if (!record.isAuthenticated || silentMs <= silenceMs) continue
+    if (answering.get(record) !== record.lastHeardMs) void hearAgain(record, lastChanceMs)
+    else if (silentMs > LONG_SILENCE_MS) loseSocket(record, 'unanswered')
   }
 }
 
 const questioned = new WeakSet<AgentConnection>()
 
+/**
+ * Agents that are there and may be sending a long answer, with the time when they were last heard: a message is heard
+ * only when all of it has come.
+ */
+const answering = new WeakMap<AgentConnection, number>()
+
 async function hearAgain(record: AgentConnection, lastChanceMs: number) {
   if (questioned.has(record)) return
   questioned.add(record)
   const { websocket, lastHeardMs } = record
-  await askAgent(record.name, 'request_agent_health', undefined, lastChanceMs)
+  const [isAnswering] = await Promise.all([
+    probeAgentStatus(record.statusURL, lastChanceMs).then(({ ok }) => ok && awaitsLongAnswer(websocket)),
+    askAgent(record.name, 'request_agent_health', undefined, lastChanceMs),
+  ])
   questioned.delete(record)
-  if (record.websocket === websocket && record.isConnected && record.lastHeardMs === lastHeardMs)
-    loseSocket(record, 'unanswered')
+  if (record.websocket !== websocket || !record.isConnected || record.lastHeardMs !== lastHeardMs) return
+  if (isAnswering) answering.set(record, lastHeardMs)
+  else loseSocket(record, 'unanswered')
 }
 
 /** Looks again for agents that were away, one after the other, and connects those that want it. */

@@ -1,3 +1,4 @@
+import { askAgent } from '../asking/askAgent'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
 import { listFolder } from './listFolder'
@@ -21,6 +22,10 @@ export async function findFile(
   const name = baseName(path, separator)
   return found.entries.find(entry => isSameName(entry.name, name, separator))
 }
+
+/** What a file holds, in Base64. All of it comes in one message, which takes its time from a far agent. */
+export const askFileContents = (agent: string, server: ServerId, filepath: string) =>
+  askAgent(agent, 'read_file', { server, filepath }, 60_000)
 
 /** Size, kind and time of one file; nothing when the agent doesn't list it. */
 export async function readFileFacts(agent: string, server: ServerId, path: string) {

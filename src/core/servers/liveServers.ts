@@ -22,6 +22,8 @@ export interface LiveServer {
   meta: ServerMeta
   /** During this run the agent itself has seen players' figures, so the game lives. */
   hasFigures: boolean
+  /** During this run the game was asked for its players, and the question has ended, with an answer or without. */
+  wasAsked: boolean
   /** Its agent doesn't know it, or no longer. */
   isGone: boolean
   /** It is being given another id: until that is done, its agent may not know it. */
@@ -117,6 +119,7 @@ function openEntry(key: string, agent: string, server: ServerId): Entry {
     server: String(server),
     meta: unknownMeta,
     hasFigures: false,
+    wasAsked: false,
     isGone: false,
     isMoving: false,
     isMute: false,
@@ -169,7 +172,7 @@ function setRecord(entry: Entry, record: ServerRecord) {
   const isRunning = record.state === 'server.running'
   if (isRunning === wasRunning) return
   if (!isRunning) {
-    live.hasFigures = false
+    live.hasFigures = live.wasAsked = false
     live.meta = { ...unknownMeta, gameVersion: live.meta.gameVersion }
   } else if (!isFirst) void renewTopic(live.agent, live.server)
 }
@@ -224,6 +227,7 @@ async function askGame(entry: Entry) {
   const reply = await askAgent(live.agent, 'server_a2s', query, QUERY_TIMEOUT_MS)
   entry.isAskingGame = false
   if (!isRunning()) return
+  live.wasAsked = true
   if (reply.status === 'ok') live.meta = metaFromQuery(live.meta, reply)
   else if (!['expired', 'unsent'].includes(reply.error)) live.meta = { ...live.meta, status: false }
 }

@@ -1,7 +1,7 @@
 import { computed, effectScope, reactive, shallowRef, watch, type Ref } from 'vue'
-import { askAgent } from '@/core/asking/askAgent'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { usePolling } from '@/core/asking/usePolling'
+import { askFileContents } from '@/core/servers/fileFacts'
 import { GrowingFile } from './growingFile'
 import type { LogFinder, LogSource } from './logFiles'
 
@@ -41,7 +41,7 @@ export function useLogStream(
     const filepath = finder.file.value
     if (gone.aborted) return
     if (filepath) {
-      const reply = await askAgent(props.agent, 'read_file', { server: props.server, filepath })
+      const reply = await askFileContents(props.agent, props.server, filepath)
       if (gone.aborted || (reply.status === 'error' && reply.error === 'unsent')) return
       const contents = reply.status === 'ok' ? reply.parameters?.contents : undefined
       if (contents !== undefined) lines.value = shownFile.continue(lines.value, contents)

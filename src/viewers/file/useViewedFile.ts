@@ -7,7 +7,7 @@ import { holdWindow, mayLeave, useLeaveGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
-import { findFile, readFileFacts } from '@/core/servers/fileFacts'
+import { askFileContents, findFile, readFileFacts } from '@/core/servers/fileFacts'
 import { onFileWritten, tellFileWritten } from '@/core/servers/filesWritten'
 import { baseName, separatorOf, type FileFacts } from '@/core/servers/serverFiles'
 import { useI18n } from '@/core/texts/texts'
@@ -67,11 +67,10 @@ export function useViewedFile(
   const largeBytes = ref<number>()
   let isWantedLarge = false
 
-  const askContents = () => askAgent(agent, 'read_file', { server, filepath }, 60_000)
-
   /** An answer counts only for the text that was there when it was asked for: the edits made since stand on another. */
   const reading = useLoad(
-    (_before: { typed: string; basis: Basis }, _facts?: FileFacts) => askContents(),
+    (_before: { typed: string; basis: Basis }, _facts?: FileFacts) =>
+      askFileContents(agent, server, filepath),
     (reply, before, facts): ReadFile | undefined => {
       const raw = reply.parameters?.contents
       if (typeof raw !== 'string') return undefined
@@ -122,7 +121,7 @@ export function useViewedFile(
       const { facts } = basis.value
       return size !== facts?.file_size || modified !== facts.modified
     }
-    const reply = await askContents()
+    const reply = await askFileContents(agent, server, filepath)
     if (reply.status !== 'ok') return reply
     const now = readFileText(reply.parameters?.contents ?? '')
     return !now.isExact || ![basis.value.text, text, sentText].some(own => isSameText(own, now.text))

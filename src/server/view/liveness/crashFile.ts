@@ -1,6 +1,6 @@
-import { askAgent } from '@/core/asking/askAgent'
 import { listFolder } from '@/core/servers/listFolder'
 import { plainCopy } from '@/core/values/exactNumbers'
+import { askFileContents } from '@/core/servers/fileFacts'
 import type { CrashContentClassifier } from '@/core/titles/dayzContentClassifiers'
 import type {
   CrashClassification,
@@ -44,7 +44,7 @@ export async function readCrashFile(
   readInBackground: ReadInBackground,
   classifiers: CrashContentClassifier[] = [],
 ): Promise<Crash | undefined> {
-  const reply = await askAgent(agent, 'read_file', { server, filepath: path }, 15_000)
+  const reply = await askFileContents(agent, server, path)
   const contents = reply.status === 'ok' ? reply.parameters?.contents : undefined
   if (!contents) return undefined
   try {

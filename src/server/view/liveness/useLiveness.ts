@@ -1,5 +1,5 @@
-import { computed, effectScope, shallowRef, watch, type Ref } from 'vue'
-import type { ServerRecord } from '@/core/protocol/servers'
+import { computed, effectScope, shallowRef, watch } from 'vue'
+import type { LiveServer } from '@/core/servers/liveServers'
 import { getFeatureConfig } from '@/core/titles/titles'
 import { useLatest } from '@/core/asking/useLatest'
 import { useNow } from '@/core/values/useNow'
@@ -12,14 +12,15 @@ const LOOK_MS = 5_000
 const USUAL_SEARCH_MS = 30_000
 
 /** Whether a running server came up, and what is found about it if it didn't. */
-export function useLiveness(
-  agent: string,
-  server: string,
-  record: Readonly<Ref<ServerRecord>>,
-  hasFigures: Readonly<Ref<boolean>>,
-) {
+export function useLiveness(live: LiveServer) {
+  const { agent, server } = live
   const now = useNow(LOOK_MS)
-  const isStuck = computed(() => seemsStuck(record.value, hasFigures.value, now.value))
+  const record = computed(() => live.record!)
+  const isStuck = computed(() => seemsStuck(record.value, live.hasFigures, now.value))
+  /** A game that answers hasn't crashed, and its files can be long. */
+  const isSearched = computed(
+    () => isStuck.value && live.meta.status !== true && (live.wasAsked || live.isMute),
+  )
   const crash = shallowRef<Crash>()
   const ask = useLatest()
   const readInBackground = useBackgroundReader()
@@ -44,7 +45,7 @@ export function useLiveness(
   }
 
   watch(
-    isStuck,
+    isSearched,
     (isOn, _, onCleanup) => {
       if (!isOn) return
       const searching = search()
