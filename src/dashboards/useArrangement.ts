@@ -60,7 +60,7 @@ export function useArrangement({ servers, nameOf, order, hasTold, isAwaited, ...
   }
 
   function resize({ listed }: Card, size: number) {
-    sizes.value = { ...sizes.value, [nameOf(listed)]: clampSize(size) }
+    sizes.value = { ...storedSizes.read(), [nameOf(listed)]: clampSize(size) }
     storedSizes.write(sizes.value)
   }
 

@@ -12,8 +12,14 @@ export function readServerOrder(key: string): ServerId[] | undefined {
   return stored.flatMap((entry: ServerRecord | null) => entry?.id ?? [])
 }
 
-/** What was written since the start, so that every list with that order hears of it. */
+/** What was written since the start, here or by another manager, so that every list with that order hears of it. */
 const written = shallowReactive(new Map<string, readonly ServerId[]>())
+
+globalThis.addEventListener?.('storage', ({ key }: StorageEvent) => {
+  if (!key || !/^agent-.*-(sidebar|dashboard)-order$/.test(key)) return
+  written.delete(key)
+  written.set(key, currentServerOrder(key))
+})
 
 /** The order as it is now, whichever list changes it; empty when none can be read. */
 export function currentServerOrder(key: string): readonly ServerId[] {

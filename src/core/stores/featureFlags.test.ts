@@ -30,6 +30,13 @@ it('takes from a stored record only what is known, fits and may be chosen', () =
   expect(Object.keys(record())).toEqual(flags.definitions.map(({ key }) => key))
 })
 
+it('changes one flag and leaves the others as another manager has stored them', () => {
+  const { flags, record } = openFlags('desktop')
+  localStorage.setItem(KEY, JSON.stringify({ ...record(), desktop_auto_update: false }))
+  flags.setValue('desktop_oauth', false)
+  expect(record()).toMatchObject({ desktop_auto_update: false, desktop_oauth: false })
+})
+
 it('turns off and locks in a browser what only the desktop can do', () => {
   const { flags, record } = openFlags('browser', { desktop_native_files: true })
   expect(flags.isEnabled('desktop_native_files')).toBe(false)

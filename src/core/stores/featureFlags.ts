@@ -51,7 +51,8 @@ export const useFeatureFlagsStore = defineStore('featureFlags', () => {
       console.warn(`[FeatureFlags] Rejected set for ${key}:`, checked.error)
       return false
     }
-    values.value = { ...values.value, [key]: checked.value }
+    // Another manager may have changed others meanwhile.
+    values.value = { ...featureFlagStorage.load(), [key]: checked.value }
     featureFlagStorage.save(values.value)
     return true
   }

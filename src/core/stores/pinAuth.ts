@@ -1,4 +1,4 @@
-import { computed, customRef, ref } from 'vue'
+import { computed, customRef, ref, watch } from 'vue'
 import { defineStore } from 'pinia'
 import { translate } from '../texts/texts'
 import { MINUTE } from '../values/time'
@@ -97,6 +97,12 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
     startActivityMonitoring()
     startInactivityTimer()
   }
+
+  // Another manager has removed the PIN: nobody could enter it any more.
+  watch(
+    () => settings.isPinSet,
+    isSet => !isSet && showPinPrompt.value && unlock(),
+  )
 
   function countFailure(message: string) {
     promptAttempts.value++

@@ -41,17 +41,17 @@ export function useDashboardLayout(agent: string, canBeRendered: (widget: Dashbo
   function resizeComponent(widget: DashboardWidget, wanted: number) {
     const size = limitSize(wanted)
     if (size === getComponentSize(widget)) return
-    componentSizes.value[widget.id] = size
+    componentSizes.value = { ...sizes.read(), [widget.id]: size }
     sizes.write(componentSizes.value)
   }
 
   function toggleComponentVisibility(widget: DashboardWidget) {
-    componentVisibility.value[widget.id] = !isVisible(widget)
+    componentVisibility.value = { ...visibility.read(), [widget.id]: !isVisible(widget) }
     visibility.write(componentVisibility.value)
   }
 
   function acknowledgeAlert(id: AlertId) {
-    alertAcknowledgments.value[id] = true
+    alertAcknowledgments.value = { ...acknowledgments.read(), [id]: true }
     acknowledgments.write(alertAcknowledgments.value)
   }
 
