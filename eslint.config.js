@@ -13,7 +13,7 @@ const mayUse = {
   'main/shell': [],
   main: ['main/shell', 'bridge'],
   bridge: [],
-  gateway: ['main/shell'],
+  gateway: ['main', 'main/shell', 'bridge'],
   core: ['bridge', 'languages'],
   frame: ['core', 'bridge', 'languages'],
   app: ['frame', 'core', 'bridge', 'languages', ...features],

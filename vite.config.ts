@@ -32,7 +32,7 @@ export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   base: './',
   build: {
-    outDir: 'build/page',
+    outDir: process.env.VITE_GATEWAY ? 'build/page-for-gateway' : 'build/page',
     emptyOutDir: true,
     license: { fileName: 'licences.md' },
     target: 'chrome120',

@@ -27,37 +27,6 @@ async function readCertificate(name: string) {
   return { cert: pem, key: pem }
 }
 
-test('an agent with a certificate of its own authority signs in, and again after a lost connection', async ({
-  app,
-  agent,
-}) => {
-  await app.openAgent()
-  await app.sees('Used:')
-  agent.hangUp()
-  await agent.received('whoami', 2)
-  await app.open('/')
-  await app.rowWith(AGENT).sees('Connected')
-  expect(agent.sessions.size).toBe(1)
-})
-
-test('a renewed certificate counts once the operator has compared both keys', async ({
-  app,
-  agent,
-  front,
-}) => {
-  app.expectError(/^WebSocket connection|loopback/) // from the browser, which finds no way to the agent
-  await app.rowWith(AGENT).sees('Connected')
-  front.setSecureContext(await readCertificate('renewed'))
-  agent.hangUp()
-  const card = app.rowWith(AGENT)
-  await card.sees('The agent presents a different key than before.')
-  await card.press('Compare keys')
-  const dialog = app.within("The agent's key has changed")
-  expect(await dialog.root.getByText(/^SHA256:/).count()).toBe(2)
-  await dialog.press('Trust the new key')
-  await card.sees('Connected')
-})
-
 test('an agent that is known to encrypt is never asked in the clear', async ({ app, agent, front }) => {
   await app.rowWith(AGENT).sees('Connected')
   await app.open(`/agents/${AGENT}/update`)
@@ -68,19 +37,56 @@ test('an agent that is known to encrypt is never asked in the clear', async ({ a
   expect(front.listening).toBe(true)
 })
 
-describe('when no secure connection comes about', () => {
-  test.override('stored', ({ agent, front }) => ({
-    agents: [
-      { name: 'refused', url: `wss://127.0.0.1:${(front.address() as AddressInfo).port}/ws` },
-      { name: 'unencrypted', url: agent.url.replace('ws:', 'wss:') },
-      { name: 'away', url: 'wss://127.0.0.1:9/ws' },
-    ].map(entry => ({ ...entry, username: 'root', password: 'x', autoConnect: true })),
-  }))
+describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
+  test.override('mode', mode)
 
-  test('the agent list says so', async ({ app, front }) => {
-    front.setSecureContext(await readCertificate('stranger'))
-    for (const name of ['refused', 'unencrypted'])
-      await app.rowWith(name).sees('A secure connection to the agent could not be established.')
-    await app.rowWith('away').sees('The agent is not reachable over the network.')
+  test('an agent with a certificate of its own authority signs in, and again after a lost connection', async ({
+    app,
+    agent,
+  }) => {
+    await app.openAgent()
+    await app.sees('Used:')
+    agent.hangUp()
+    await agent.received('whoami', 2)
+    await app.open('/')
+    await app.rowWith(AGENT).sees('Connected')
+    expect(agent.sessions.size).toBe(1)
+  })
+
+  test('a renewed certificate counts once the operator has compared both keys', async ({
+    app,
+    agent,
+    front,
+  }) => {
+    app.expectError(/^WebSocket connection|loopback/) // from the browser, which finds no way to the agent
+    await app.openAgent()
+    await app.open('/')
+    await app.rowWith(AGENT).sees('Connected')
+    front.setSecureContext(await readCertificate('renewed'))
+    agent.hangUp()
+    const card = app.rowWith(AGENT)
+    await card.sees('The agent presents a different key than before.')
+    await card.press('Compare keys')
+    const dialog = app.within("The agent's key has changed")
+    expect(await dialog.root.getByText(/^SHA256:/).count()).toBe(2)
+    await dialog.press('Trust the new key')
+    await card.sees('Connected')
+  })
+
+  describe('when no secure connection comes about', () => {
+    test.override('stored', ({ agent, front }) => ({
+      agents: [
+        { name: 'refused', url: `wss://127.0.0.1:${(front.address() as AddressInfo).port}/ws` },
+        { name: 'unencrypted', url: agent.url.replace('ws:', 'wss:') },
+        { name: 'away', url: 'wss://127.0.0.1:9/ws' },
+      ].map(entry => ({ ...entry, username: 'root', password: 'x', autoConnect: true })),
+    }))
+
+    test('the agent list says so', async ({ app, front }) => {
+      front.setSecureContext(await readCertificate('stranger'))
+      for (const name of ['refused', 'unencrypted'])
+        await app.rowWith(name).sees('A secure connection to the agent could not be established.')
+      await app.rowWith('away').sees('The agent is not reachable over the network.')
+    })
   })
 })

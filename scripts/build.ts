@@ -35,8 +35,8 @@ export function buildWhatChanged() {
     const build = spawnSync(process.execPath, [vite, ...args, '--logLevel', 'warn'], {
       cwd: root,
       stdio: 'inherit',
-      // Tests set it too, and would get another page than operators.
-      env: { ...process.env, NODE_ENV: 'production' },
+      // Both may be set for something else, and would make another page.
+      env: { ...process.env, NODE_ENV: 'production', VITE_GATEWAY: '' },
     })
     if (build.status !== 0) throw new StartFailure(`The ${name} could not be built: see the messages above.`)
     writeFileSync(mark, wanted)

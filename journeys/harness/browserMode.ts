@@ -1,3 +1,7 @@
+import { randomUUID } from 'node:crypto'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
 import { findBrowser } from '../../scripts/browser'
 import { startGateway } from '../../src/gateway/gateway'
@@ -26,7 +30,8 @@ export async function openInBrowser(
   outside: OutsideServices,
   agent: SimulatedAgent,
 ): Promise<OpenManager> {
-  const gateway = await startGateway('build/page')
+  const knownKeys = join(tmpdir(), `velmora-gateway-${randomUUID()}.json`)
+  const gateway = await startGateway({ pageDir: 'build/page', knownKeys })
   const storage = { ...pageStorage(state), websocketConnections: JSON.stringify(state.agents) }
   const localStorage = Object.entries(storage).map(([name, value]) => ({ name, value }))
   const context = await browser.newContext({
@@ -46,6 +51,7 @@ export async function openInBrowser(
     async close() {
       await context.close()
       await gateway.stop()
+      await rm(knownKeys, { force: true })
     },
   }
 }

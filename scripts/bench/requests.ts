@@ -12,7 +12,7 @@ export async function compareRequests(browser: Browser): Promise<number> {
     base: './',
     build: { outDir: 'build/bench', rolldownOptions: { input: 'scripts/bench/index.html' } },
   })
-  const gateway = await startGateway('build/bench')
+  const gateway = await startGateway({ pageDir: 'build/bench', knownKeys: 'build/bench-agent-keys.json' })
   const page = await browser.newPage()
   // With a host the page goes to the agent directly.
   await page.addInitScript(() => {

@@ -3,7 +3,7 @@ import type { Browser } from 'playwright-core'
 import { startGateway } from '../../src/gateway/gateway'
 
 export async function measureStart(browser: Browser) {
-  const gateway = await startGateway('build/page')
+  const gateway = await startGateway({ pageDir: 'build/page', knownKeys: 'build/bench-agent-keys.json' })
   const page = await browser.newPage()
   const scripts: Promise<number>[] = []
   page.on('response', response => {

@@ -129,6 +129,12 @@ interface ResolvedAddress {
   family: number
 }
 
+/** What a gateway says about the certificate of an agent. */
+export interface CertificateJudgement {
+  isDistrusted: boolean
+  renewedKey: RenewedKey | null
+}
+
 /** SHA-256 hashes of public keys, in Base64. */
 export interface RenewedKey {
   known: string

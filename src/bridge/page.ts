@@ -13,6 +13,7 @@ import type {
   NotificationRequest,
   PageMessages,
   PlayersDatabase,
+  RenewedKey,
   Requests,
   WorkshopCatalogEntry,
 } from './channels'
@@ -65,6 +66,12 @@ export interface HostFunctions {
   getGeoCountry(): Promise<string | null>
   setOperatingRegion(regionId: string): Promise<{ success: true } | { success: false; error: string }>
   getOperatingRegions(): Promise<readonly OperatingRegion[]>
+  /** Why nothing was reached at an HTTPS address: true when something answers there, but nothing to trust. */
+  isDistrusted(url: string): Promise<boolean>
+  /** Both keys of an agent that shows another one than before, for the operator to compare. */
+  findRenewedKey(url: string): Promise<RenewedKey | null>
+  /** From now on the agent is known by the key that it shows. */
+  trustAgentKey(url: string, shownKey: string): Promise<void>
   /** Desktop only. */
   dzParsePlayerDB?(databaseBase64: string): Promise<PlayersDatabase | false>
   /** Desktop only. */
@@ -167,10 +174,6 @@ function createDesktopApi(ipc: HostIpc) {
     },
     enableDevFunctions: () => ipc.send('enable_dev_functions'),
     dnsLookup: (hostName: string) => ipc.invoke('dns-lookup', hostName),
-    isDistrusted: (url: string) => ipc.invoke('is-distrusted', url),
-    findRenewedKey: (url: string) => ipc.invoke('find-renewed-key', url),
-    trustAgentKey: (...args: Parameters<Requests['trust-agent-key']>) =>
-      ipc.invoke('trust-agent-key', ...args),
     startOAuthFlow: () => ipc.invoke('oauth/start-flow'),
     getOAuthUserInfo: () => ipc.invoke('oauth/get-user-info'),
     oauthLogout: () => ipc.invoke('oauth/logout'),
@@ -191,6 +194,9 @@ function createHostFunctions(ipc: HostIpc): Required<HostFunctions> {
     getModInfoCache: catalogueId => ipc.invoke('getModInfoCache', catalogueId),
     getModDataTimestamp: catalogueId => ipc.invoke('getModDataTimestamp', catalogueId),
     clearModDataCache: catalogueId => ipc.invoke('clearModDataCache', catalogueId),
+    isDistrusted: url => ipc.invoke('is-distrusted', url),
+    findRenewedKey: url => ipc.invoke('find-renewed-key', url),
+    trustAgentKey: (url, shownKey) => ipc.invoke('trust-agent-key', url, shownKey),
     dzParsePlayerDB: databaseBase64 => ipc.invoke('dzParsePlayerDB', databaseBase64),
     showNotification: notification => ipc.invoke('show-notification', notification),
     getContentSource: () => ipc.invoke('get-content-source'),

@@ -2,7 +2,8 @@
  * Browser mode: the page runs without a host and does for itself what it can. Installed under the same
  * names as the bridge's own objects, so callers need not know.
  */
-import type { HttpProxyRequest, WorkshopCatalogEntry } from './channels'
+import type { CertificateJudgement, HttpProxyRequest, WorkshopCatalogEntry } from './channels'
+import { gatewayUrl } from './gatewayUrl'
 import { outsideAddresses } from './outsideAddresses'
 import type { HostFunctions, HostWeb } from './page'
 import { ALLOWED_CONTENT_SOURCES, defaultOperatingRegion } from './regions'
@@ -85,8 +86,18 @@ function createHostFunctions(): HostFunctions {
     setOperatingRegion: async () => ({ success: true }),
     getOperatingRegions: async () => [],
     ipdata: async () => null,
+    isDistrusted: async url => (await judgeCertificate(url)).isDistrusted,
+    findRenewedKey: async url => (await judgeCertificate(url)).renewedKey,
+    async trustAgentKey(url, key) {
+      const { ok } = await fetch(gatewayUrl('/certificate', url, { key }), { method: 'POST' })
+      if (!ok) throw new Error('The gateway did not take the key')
+    },
   }
 }
+
+/** Rejects when the gateway offers no such judgement. */
+const judgeCertificate = async (url: string): Promise<CertificateJudgement> =>
+  (await fetch(gatewayUrl('/certificate', url))).json()
 
 const hostWeb: HostWeb = {
   async fetch({ hostname, path = '/', method = 'GET', headers = {} }: HttpProxyRequest) {

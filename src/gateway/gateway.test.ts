@@ -9,7 +9,7 @@ let agent: SimulatedAgent
 let gateway: Gateway
 beforeEach(async () => {
   agent = await startAgent()
-  gateway = await startGateway('build/page')
+  gateway = await startGateway({ pageDir: 'build/page', knownKeys: 'build/no-known-agents.json' })
 })
 afterEach(() => Promise.all([agent.stop(), gateway.stop()]))
 
@@ -45,8 +45,11 @@ it('answers nobody but the page, and hands on nothing that a browser would run',
   const led = { 'sec-fetch-site': 'cross-site', 'sec-fetch-dest': 'document' }
   const typed = { 'sec-fetch-site': 'none', 'sec-fetch-dest': 'document' }
   const framed = { 'sec-fetch-site': 'same-origin', 'sec-fetch-dest': 'iframe' }
-  for (const headers of [{}, led, typed, framed])
+  const trust = `${gateway.url}/certificate?host=127.0.0.1&port=443&tls=1&key=mine`
+  for (const headers of [{}, led, typed, framed]) {
     expect((await fetch(url, { headers })).status, JSON.stringify(headers)).toBe(403)
+    expect((await fetch(trust, { headers, method: 'POST' })).status, JSON.stringify(headers)).toBe(403)
+  }
 
   const { headers } = await fetch(url, { headers: fromPage })
   expect(headers.get('content-type')).toBe('application/octet-stream')

@@ -1,8 +1,21 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import type { Duplex } from 'node:stream'
+import type { AddressInfo, Socket } from 'node:net'
+import type { CertificateJudgement } from '@/bridge/channels'
+import { readAgentAuthority } from '../main/agents/agentAuthority'
+import { createAgentCertificates, type AgentAuthority } from '../main/agents/agentCertificates'
+import { hostAddresses } from '../main/outside/addresses'
+import { recogniseOutsideServices } from '../main/outside/outsideServices'
 import { readPageFile } from '../main/shell/pageFile'
-import { readTarget, relayRequest, relaySocket } from './relay'
+import { createRelay, readTarget } from './relay'
+
+interface GatewayOptions {
+  /** The built page. */
+  pageDir: string
+  port?: number
+  agentAuthority?: AgentAuthority
+  /** The file of the keys by which agents are known. */
+  knownKeys: string
+}
 
 export interface Gateway {
   url: string
@@ -10,8 +23,20 @@ export interface Gateway {
 }
 
 /** Serves the built page to a plain browser on this computer, and relays its traffic with agents. */
-export async function startGateway(pageFolder: string, port = 0): Promise<Gateway> {
-  const sockets = new Set<Duplex>()
+export async function startGateway({
+  pageDir,
+  port = 0,
+  knownKeys,
+  ...options
+}: GatewayOptions): Promise<Gateway> {
+  const certificates = createAgentCertificates({
+    path: knownKeys,
+    authority: options.agentAuthority ?? readAgentAuthority({}),
+    isOutsideService: recogniseOutsideServices(hostAddresses(false)),
+  })
+  const relay = createRelay(certificates.connectSafely)
+  const sockets = new Set<Socket>()
+
   // Large uploads take longer than what is usual.
   const web = createServer({ requestTimeout: 0 }, async (request, response) => {
     try {
@@ -24,27 +49,48 @@ export async function startGateway(pageFolder: string, port = 0): Promise<Gatewa
   })
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
-    const address = readAddress(request)
-    const isRelay = address.pathname === '/http'
-    if (!isForThisComputer(request) || (isRelay && !isAskedByPage(request)))
+    const { pathname, searchParams } = readAddress(request)
+    const isForPage = pathname === '/http' || pathname === '/certificate'
+    if (!isForThisComputer(request) || (isForPage && !isAskedByPage(request)))
       return void response.writeHead(403).end()
-    if (isRelay) return relayRequest(readTarget(address.searchParams, '/'), request, response)
-    const file = await readPageFile(pageFolder, address.pathname)
+    if (pathname === '/http') return relay.request(readTarget(searchParams), request, response)
+    if (pathname === '/certificate') return answerAboutCertificate(searchParams, request, response)
+
+    const file = await readPageFile(pageDir, pathname)
     if (file) response.setHeader('Content-Type', file.type).end(file.content)
     else response.writeHead(404).end()
+  }
+
+  /** Why an agent's certificate is refused; or the key by which the operator wants to know the agent from now on. */
+  async function answerAboutCertificate(
+    query: URLSearchParams,
+    { method }: IncomingMessage,
+    response: ServerResponse,
+  ) {
+    const { origin } = readTarget(query)
+    const trustedKey = query.get('key')
+    if (method === 'POST' && trustedKey) {
+      await certificates.trustKey(origin, trustedKey)
+      return void response.writeHead(204).end()
+    }
+    const judgement: CertificateJudgement = {
+      isDistrusted: await certificates.isDistrusted(origin),
+      renewedKey: await certificates.findRenewedKey(origin),
+    }
+    response.setHeader('Content-Type', 'application/json').end(JSON.stringify(judgement))
   }
 
   web.on('connection', socket => {
     sockets.add(socket)
     socket.on('close', () => sockets.delete(socket))
   })
-  web.on('upgrade', (request, socket, head) => {
+  web.on('upgrade', async (request, socket: Socket, head) => {
     socket.on('error', () => {}) // its closing says enough
     try {
-      const address = readAddress(request)
+      const { pathname, searchParams } = readAddress(request)
       const { host, origin } = request.headers
-      if (address.pathname === '/ws' && isForThisComputer(request) && origin === `http://${host}`)
-        relaySocket(readTarget(address.searchParams, '/ws'), request, socket, head)
+      if (pathname === '/ws' && isForThisComputer(request) && origin === `http://${host}`)
+        await relay.socket(readTarget(searchParams), request, socket, head)
       else socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
     } catch {
       socket.end('HTTP/1.1 400 Bad Request\r\n\r\n')

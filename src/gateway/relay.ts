@@ -1,8 +1,6 @@
-import { type IncomingMessage, request as httpRequest, type ServerResponse } from 'node:http'
-import { request as httpsRequest } from 'node:https'
-import { connect, isIP } from 'node:net'
-import { type Duplex, pipeline } from 'node:stream'
-import { connect as connectTls } from 'node:tls'
+import { type IncomingMessage, request as sendRequest, type ServerResponse } from 'node:http'
+import { connect, type Socket } from 'node:net'
+import { pipeline } from 'node:stream'
 
 /** What an agent offers beside its socket: the status document, the sign-in probe and the transfer of files. */
 const AGENT_ROUTES = ['GET /', 'GET /ws', 'POST /download', 'POST /upload']
@@ -15,52 +13,103 @@ const PASSED_HEADERS = ['content-length', 'content-encoding', 'retry-after']
 const UPGRADE_TIMEOUT_MS = 15_000
 
 interface Target {
+  isTls: boolean
   host: string
   port: number
-  isTls: boolean
+  /** Of its secure side. */
+  origin: string
   path: string
   /** The `Host` header. */
   name: string
 }
 
-const isPort = (port: number) => Number.isInteger(port) && port > 0 && port < 65536
-
-/** Undefined unless each part is harmless in a request's head. */
-export function readTarget(query: URLSearchParams, usualPath: string): Target | undefined {
+/** Throws unless each part is harmless in a request's head. */
+export function readTarget(query: URLSearchParams): Target {
   const name = query.get('host') ?? ''
   const port = Number(query.get('port'))
-  const path = query.get('path') ?? usualPath
-  if (!/^[\w.:[\]-]+$/.test(name) || !/^\/[!-~]*$/.test(path) || !isPort(port)) return undefined
-  // Addresses show IPv6 in brackets, sockets want it without. Not every system knows the names below "localhost".
-  const host = /\.localhost$/i.test(name) ? '127.0.0.1' : name.replace(/^\[|\]$/g, '')
-  return { host, port, path, isTls: query.get('tls') === '1', name: `${name}:${port}` }
+  const path = query.get('path') ?? '/'
+  const isPort = Number.isInteger(port) && port > 0 && port < 65536
+  if (!/^[\w.:[\]-]+$/.test(name) || !/^\/[!-~]*$/.test(path) || !isPort) throw new Error('No agent is there')
+  // Not every system knows the names below "localhost".
+  const known = /\.localhost$/i.test(name) ? '127.0.0.1' : name
+  return {
+    isTls: query.get('tls') === '1',
+    host: known.replace(/^\[|\]$/g, ''), // sockets want IPv6 without the brackets of addresses
+    port,
+    origin: new URL(`https://${known}:${port}`).origin,
+    path,
+    name: `${name}:${port}`,
+  }
 }
 
-export function relayRequest(target: Target | undefined, request: IncomingMessage, response: ServerResponse) {
-  if (!target) return void response.writeHead(400).end()
-  const { host, port, path, isTls, name } = target
-  if (!AGENT_ROUTES.includes(`${request.method} ${path}`)) return void response.writeHead(403).end()
+/** Carries the page's traffic to agents. `openSafely` connects to one that encrypts, or rejects. */
+export function createRelay(openSafely: (origin: string) => Promise<Socket>) {
+  function relayRequest(
+    { isTls, host, port, origin, path, name }: Target,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ) {
+    if (!AGENT_ROUTES.includes(`${request.method} ${path}`)) return void response.writeHead(403).end()
 
-  const { origin: _origin, referer: _referer, cookie: _cookie, ...headers } = request.headers
-  const send = isTls ? httpsRequest : httpRequest
-  const relayed = send({ host, port, path, method: request.method, headers: { ...headers, host: name } })
-  relayed.on('response', answer => {
-    try {
-      const { statusCode = 0 } = answer
-      if (statusCode < 200) throw new Error(`Nobody ends a request with ${statusCode}`)
-      response.writeHead(statusCode, harmlessHeaders(answer))
-      pipeline(answer, response, () => {}) // the page sees an end that comes too early
-    } catch {
-      relayed.destroy()
+    const { origin: _origin, referer: _referer, cookie: _cookie, ...headers } = request.headers
+    const relayed = sendRequest({
+      method: request.method,
+      path,
+      headers: { ...headers, host: name, connection: 'close' },
+      createConnection(_options, done) {
+        if (!isTls) return connect({ host, port })
+        openSafely(origin).then(
+          connection => done(null, connection),
+          cause => done(cause, undefined as never),
+        )
+        return undefined
+      },
+    })
+    relayed.on('response', answer => {
+      try {
+        const { statusCode = 0 } = answer
+        if (statusCode < 200) throw new Error(`Nobody ends a request with ${statusCode}`)
+        response.writeHead(statusCode, harmlessHeaders(answer))
+        pipeline(answer, response, () => {}) // the page sees an end that comes too early
+      } catch {
+        relayed.destroy()
+      }
+    })
+    function end() {
+      if (!response.headersSent) response.writeHead(502).end()
+      // An agent that refuses an upload may not read it to its end, and the browser reads no answer before.
+      request.unpipe(relayed).resume()
     }
-  })
-  relayed.on('error', () => {}) // it closes then
-  // Nothing else tells that somebody answered with a switch to another protocol.
-  relayed.on('close', () => response.headersSent || response.writeHead(502).end())
-  // An agent that refuses an upload may not read it to its end, and the browser reads no answer before.
-  relayed.on('close', () => request.unpipe(relayed).resume())
-  response.on('close', () => relayed.destroy())
-  request.pipe(relayed)
+    // Each can come alone: the first without a connection, the second after a switch to another protocol.
+    relayed.on('error', end)
+    relayed.on('close', end)
+    response.on('close', () => relayed.destroy())
+    request.pipe(relayed)
+  }
+
+  /** Repeats the upgrade towards the agent; from then on both ends speak to each other directly. */
+  async function relaySocket(
+    { isTls, host, port, origin, name }: Target,
+    request: IncomingMessage,
+    page: Socket,
+    head: Buffer,
+  ) {
+    const agent = isTls ? await openSafely(origin) : connect({ host, port })
+    agent.on('error', () => {}) // it closes then
+    agent.on('close', () => page.destroySoon())
+    page.on('close', () => agent.destroySoon())
+    if (page.destroyed) return void agent.destroy()
+
+    agent.setTimeout(UPGRADE_TIMEOUT_MS, () => agent.destroy())
+    agent.once('data', () => agent.setTimeout(0))
+    const { origin: _origin, cookie: _cookie, ...headers } = request.headers
+    const lines = Object.entries({ ...headers, host: name }).map(([key, value]) => `${key}: ${value}\r\n`)
+    agent.write(`GET /ws HTTP/1.1\r\n${lines.join('')}\r\n`)
+    agent.write(head)
+    page.pipe(agent).pipe(page)
+  }
+
+  return { request: relayRequest, socket: relaySocket }
 }
 
 /** Whoever answers at the address may be no agent at all: nothing of it may run in the page's name. */
@@ -75,32 +124,4 @@ function harmlessHeaders({ headers }: IncomingMessage) {
     'x-content-type-options': 'nosniff',
     'cache-control': 'no-store',
   }
-}
-
-/** Repeats the upgrade towards the agent; from then on both ends speak to each other directly. */
-export function relaySocket(
-  target: Target | undefined,
-  request: IncomingMessage,
-  page: Duplex,
-  head: Buffer,
-) {
-  if (target?.path !== '/ws') return void page.end('HTTP/1.1 400 Bad Request\r\n\r\n')
-  const { host, port, path, isTls, name } = target
-  const agent = isTls
-    ? connectTls({ host, port, servername: isIP(host) ? undefined : host })
-    : connect({ host, port })
-  const { origin: _origin, cookie: _cookie, ...headers } = request.headers
-
-  agent.setTimeout(UPGRADE_TIMEOUT_MS, () => agent.destroy())
-  agent.once('data', () => agent.setTimeout(0))
-  agent.once(isTls ? 'secureConnect' : 'connect', () => {
-    const lines = Object.entries({ ...headers, host: name }).map(([key, value]) => `${key}: ${value}\r\n`)
-    agent.write(`GET ${path} HTTP/1.1\r\n${lines.join('')}\r\n`)
-    agent.write(head)
-    page.pipe(agent).pipe(page)
-  })
-  agent.on('error', () => page.destroy())
-  agent.on('close', () => page.destroy())
-  page.on('error', () => agent.destroy())
-  page.on('close', () => agent.destroy())
 }

@@ -9,25 +9,18 @@
  * - `VELMORA_DIAGNOSTIC_PLAYER`: explained in the log when a players database is read
  * - `VELMORA_STAND_IN`: address of a stand-in for all outside services, for tests of the packaged manager
  */
-import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { showFailure } from './shell/showFailure'
 import { startManager, type Manager, type ManagerOptions } from './start'
 import { readAgentAuthority } from './agents/agentAuthority'
+import { findDataFolder } from './files/dataFolder'
 import { StartFailure } from './shell/startFailure'
 
-const { env, platform } = process
+const { env } = process
 const isPackaged = process.argv.includes('--packaged')
 const appRoot = fileURLToPath(new URL('../..', import.meta.url))
 env.APP_ROOT = appRoot
-
-function defaultUserDataDir(): string {
-  if (platform === 'win32')
-    return join(env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'), 'Velmora Manager')
-  if (platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'Velmora Manager')
-  return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'velmora-manager')
-}
 
 /** For tests of the packaged manager: one address stands in for all outside services, and no window shows. */
 function useStandIn(url: string): Partial<ManagerOptions> {
@@ -47,7 +40,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 
 try {
   manager = await startManager({
-    userDataDir: env.VELMORA_USER_DATA || defaultUserDataDir(),
+    userDataDir: findDataFolder(env),
     pageDir: join(appRoot, 'build', 'page'),
     devServer: env.VELMORA_DEV_SERVER || undefined,
     browserPath: env.VELMORA_BROWSER || undefined,

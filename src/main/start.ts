@@ -1,4 +1,3 @@
-import { access, constants, mkdir } from 'node:fs/promises'
 import { release } from 'node:os'
 import { join } from 'node:path'
 import { version } from '../../package.json'
@@ -12,7 +11,7 @@ import { answerChannels, tell } from './channels'
 import { buildContentSecurityPolicy } from './windows/contentSecurityPolicy'
 import { createFileViewers } from './windows/fileViewers'
 import { createMainWindow } from './windows/mainWindow'
-import { clearHalfWritten } from './files/files'
+import { openDataFolder } from './files/dataFolder'
 import { openLink } from './windows/openLink'
 import { recogniseOutsideServices } from './outside/outsideServices'
 import { createServices } from './services'
@@ -22,7 +21,6 @@ import { openWithDesktop } from './shell/openWithDesktop'
 import { claimProfile } from './shell/profiles'
 import { openSecrets } from './shell/secrets'
 import type { Secrets, Shell, ShellOptions, ShellWindow } from './shell/shell'
-import { StartFailure } from './shell/startFailure'
 import { openInstallation } from './updates/installation'
 import { createUpdates } from './updates/updates'
 import { restoreBounds } from './windows/windowBounds'
@@ -59,18 +57,6 @@ export interface Manager {
 }
 
 const NAME = 'Velmora Manager'
-
-async function openDataFolder(path: string) {
-  try {
-    await mkdir(path, { recursive: true, mode: 0o700 })
-    await access(path, constants.W_OK)
-  } catch (cause) {
-    throw new StartFailure(
-      `The manager can't write into its data folder: ${(cause as Error).message}. VELMORA_USER_DATA can name another one.`,
-    )
-  }
-  await clearHalfWritten(path)
-}
 
 /** Starts the host process; resolves once the main window has loaded its page. */
 export async function startManager(options: ManagerOptions): Promise<Manager> {

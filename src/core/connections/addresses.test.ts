@@ -1,13 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { gatewayHttpBase, gatewaySocketBase } from '@/bridge/gatewayUrl'
 import { outsideAddresses } from '@/bridge/outsideAddresses'
-import {
-  buildAgentHttpUrl,
-  buildAgentSocketUrl,
-  classifyHost,
-  gatewayHttpBase,
-  gatewaySocketBase,
-  parseAgentUrl,
-} from './addresses'
+import { buildAgentHttpUrl, buildAgentSocketUrl, classifyHost, parseAgentUrl } from './addresses'
 
 afterEach(() => vi.unstubAllGlobals())
 

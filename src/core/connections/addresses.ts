@@ -1,5 +1,5 @@
 import { isBrowserMode } from '@/bridge/browserMode'
-import { outsideAddresses } from '@/bridge/outsideAddresses'
+import { gatewayUrl, portOf } from '@/bridge/gatewayUrl'
 import type { AgentConnection } from './registry'
 
 type HostKind = 'ipv4' | 'ipv6' | 'hostname' | 'unknown'
@@ -38,11 +38,6 @@ export function parseAgentUrl(url: string): ParsedAgentUrl {
   }
 }
 
-const isSecure = (url: URL) => url.protocol === 'wss:' || url.protocol === 'https:'
-
-/** `URL` leaves a port out when it is the scheme's own. */
-const portOf = (url: URL) => Number(url.port) || (isSecure(url) ? 443 : 80)
-
 export function classifyHost(host: string): HostKind {
   const bare = withoutBrackets(host)
   const parts = bare.split('.')
@@ -79,14 +74,14 @@ export function placeOf(address: AgentAddress) {
 export function buildAgentHttpUrl(statusURL: string, path = '/'): string {
   if (!statusURL) return statusURL
   const bare = `/${path.replace(/^\//, '').split('?', 1)[0]}`
-  if (!isBrowserMode()) return trimTrailingSlash(statusURL) + (bare === '/' ? '' : bare)
+  if (!isBrowserMode()) return statusURL.replace(/\/$/, '') + (bare === '/' ? '' : bare)
 
-  return gatewayUrl(gatewayHttpBase(), '/http', new URL(statusURL), { path: bare })
+  return gatewayUrl('/http', statusURL, { path: bare })
 }
 
 /** Where to open an agent's socket. */
 export function buildAgentSocketUrl(url: string): string {
-  return isBrowserMode() && url ? gatewayUrl(gatewaySocketBase(), '/ws', new URL(url)) : url
+  return isBrowserMode() && url ? gatewayUrl('/ws', url) : url
 }
 
 /**
@@ -95,26 +90,4 @@ export function buildAgentSocketUrl(url: string): string {
  */
 export async function findSocketAddress(url: string): Promise<string> {
   return (url.startsWith('wss:') && (await globalThis.hostIpc?.findSocket(url))) || url
-}
-
-function gatewayUrl(base: string, endpoint: string, agent: URL, more: Record<string, string> = {}) {
-  const url = new URL(endpoint, base)
-  url.search = new URLSearchParams({
-    host: agent.hostname,
-    port: String(portOf(agent)),
-    tls: isSecure(agent) ? '1' : '0',
-    ...more,
-  }).toString()
-  return url.href
-}
-
-const trimTrailingSlash = (address = '') => address.replace(/\/$/, '')
-
-export const gatewayHttpBase = () =>
-  trimTrailingSlash(outsideAddresses.gateway).replace(/^ws(s?):\/\//, 'http$1://')
-
-export function gatewaySocketBase(): string {
-  const base = trimTrailingSlash(outsideAddresses.gateway)
-  if (/^wss?:\/\//.test(base)) return base
-  return /^https?:\/\//.test(base) ? base.replace(/^http/, 'ws') : `wss://${base}`
 }

@@ -20,13 +20,13 @@ export interface CredentialProbeResult {
 export async function probeAgentStatus(statusURL: string, timeoutMs = 5_000): Promise<StatusProbeResult> {
   if (!statusURL) return { ok: false, reason: 'network' }
   try {
-    const { ok, text } = await get(buildAgentHttpUrl(statusURL), timeoutMs)
-    if (!ok) return { ok: false, reason: 'network' }
+    const { ok, status, text } = await get(buildAgentHttpUrl(statusURL), timeoutMs)
+    if (!ok) return { ok: false, reason: await explainStatus(statusURL, status) }
 
     const payload = parse(text) as AgentStatusDocument | undefined
     return isAgentStatusPayload(payload) ? { ok: true, payload } : { ok: false, reason: 'not_agent', payload }
   } catch (cause) {
-    return { ok: false, reason: await explainFailure(statusURL, cause) }
+    return { ok: false, reason: await findDistrust(statusURL, classifyNetworkError(cause)) }
   }
 }
 
@@ -48,9 +48,10 @@ export async function probeAgentCredentials(
     if (status === 400) return { ok: true, statusCode: status }
     if (status === 429) return { ok: false, reason: 'temporarily_blocked', statusCode: status }
     // An agent or gateway that fails says nothing about the credentials.
-    return { ok: false, reason: status >= 500 ? 'network' : 'session_rejected', statusCode: status }
+    const reason = status >= 500 ? await explainStatus(statusURL, status) : 'session_rejected'
+    return { ok: false, reason, statusCode: status }
   } catch (cause) {
-    return { ok: false, reason: await explainFailure(statusURL, cause) }
+    return { ok: false, reason: await findDistrust(statusURL, classifyNetworkError(cause)) }
   }
 }
 
@@ -68,13 +69,16 @@ function parse(text: string): unknown {
   }
 }
 
-/** Browsers keep to themselves that they refused a certificate; on the desktop the host finds out. */
-async function explainFailure(statusURL: string, cause: unknown): Promise<ReachabilityReason> {
-  const reason = classifyNetworkError(cause)
-  if (reason !== 'network' || !statusURL.startsWith('https:') || !globalThis.desktopAPI) return reason
-  const { isDistrusted, findRenewedKey } = globalThis.desktopAPI
-  if (!(await isDistrusted(statusURL).catch(() => false))) return reason
-  return (await findRenewedKey(statusURL).catch(() => null)) ? 'key_changed' : 'tls'
+/** With 502 the gateway of browser mode says that it reaches nothing. */
+const explainStatus = (statusURL: string, status: number) =>
+  status === 502 ? findDistrust(statusURL, 'network') : 'network'
+
+/** Browsers keep to themselves that they refused a certificate; host and gateway find out. */
+async function findDistrust(statusURL: string, reason: ReachabilityReason): Promise<ReachabilityReason> {
+  if (reason !== 'network' || !statusURL.startsWith('https:')) return reason
+  // A gateway may not know.
+  if (!(await exfunctions.isDistrusted(statusURL).catch(() => false))) return reason
+  return (await exfunctions.findRenewedKey(statusURL).catch(() => null)) ? 'key_changed' : 'tls'
 }
 
 export function classifyNetworkError(error: unknown): 'timeout' | 'tls' | 'network' {

@@ -71,7 +71,7 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
   async function connectToAgent(url: string): Promise<TLSSocket | undefined> {
     const address = toAddress(url)
     if (isOutsideService(address)) return undefined
-    const socket = await openConnection(url, authority.certificates)
+    const socket = await openConnection(url, { ca: authority.certificates })
     try {
       if (await isAgent(address, socket)) return socket
     } catch (cause) {
@@ -84,12 +84,16 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
   return {
     connect: connectToAgent,
 
-    /** Tells why the browser reached nothing at an address: true for a refused certificate or no encryption at all. */
+    /** Also to an agent whose certificate everybody accepts. Rejects for any other. */
+    connectSafely: async (url: string) =>
+      (await connectToAgent(url)) ?? openConnection(url, { isStrict: true }),
+
+    /** Tells why nothing was reached at an address: true for a refused certificate or no encryption at all. */
     async isDistrusted(url: string): Promise<boolean> {
       try {
         const socket = await connectToAgent(url)
         socket?.destroy()
-        return !socket
+        return !socket && !(await isCertified(url))
       } catch (cause) {
         return /^(ERR_SSL|EPROTO)/.test((cause as NodeJS.ErrnoException).code ?? '')
       }
@@ -129,17 +133,25 @@ export function toAddress(url: string): string {
   return `${hostname}:${Number(port) || 443}`
 }
 
-function openConnection(url: string, authorities?: string[]): Promise<TLSSocket> {
+const isCertified = (url: string) =>
+  openConnection(url, { isStrict: true }).then(
+    socket => !!socket.destroy(),
+    () => false,
+  )
+
+/** Unless it is strict, the connection comes about whatever the certificate. */
+function openConnection(url: string, { ca, isStrict = false }: { ca?: string[]; isStrict?: boolean } = {}) {
   const { hostname, port } = new URL(url)
   const host = hostname.replace(/^\[|\]$/g, '') // of an IPv6 address
-  return new Promise((resolve, reject) => {
+  return new Promise<TLSSocket>((resolve, reject) => {
     const socket = connect({
       host,
       port: Number(port) || 443,
       servername: isIP(host) ? undefined : host,
-      ca: authorities,
-      rejectUnauthorized: false,
-      checkServerIdentity: () => undefined, // agents are reached under names that their certificates don't hold
+      ca,
+      rejectUnauthorized: isStrict,
+      // Agents are reached under names that their certificates don't hold.
+      ...(!isStrict && { checkServerIdentity: () => undefined }),
     })
     socket.setNoDelay()
     socket.setTimeout(CONNECT_TIMEOUT_MS, () => socket.destroy(new Error(`${host} doesn't answer in time`)))
