@@ -10,7 +10,7 @@ interface Edits {
   goWithWindow?: boolean
 }
 
-type Ask = (question: string) => Promise<boolean>
+type Ask = (question: string, heading: string) => Promise<boolean>
 
 const edits = new Set<Edits>()
 const runs = new Set<Promise<unknown>>()
@@ -38,7 +38,7 @@ function guard(entry: Edits) {
 /** Whether what is open may go; asks when edits would go with it. */
 export async function mayLeave(): Promise<boolean> {
   const lost = [...edits].find(({ areThere, goWithWindow }) => !goWithWindow && areThere())
-  return !lost || ask(translate(lost.question))
+  return !lost || ask(translate(lost.question), translate('modals.unsaved_changes'))
 }
 
 /** The same before the manager ends itself: one question for all of its windows. */
@@ -48,7 +48,8 @@ export async function mayEndManager(): Promise<boolean> {
     ...(edits ? [translate('modals.restart_loses_edits')] : []),
     ...(work ? [translate('modals.restart_ends_work')] : []),
   ]
-  return !facts.length || ask(facts.join(' '))
+  const heading = translate(edits ? 'modals.unsaved_changes' : 'modals.work_in_progress')
+  return !facts.length || ask(facts.join(' '), heading)
 }
 
 /** For work that goes on wherever the operator goes, but ends with the window: closing that asks until it is done. */
