@@ -33,6 +33,12 @@ test('a new user gets a password that shows once, and roles one of which is refu
   await app.sees('Failed to revoke role: [role-locked]')
   await expect.poll(() => roles.field('builders').isChecked()).toBe(true) // the list was read again
   expect(await roles.field('moderators').isChecked()).toBe(true)
+  await roles.press('moderators')
+  await app.page.keyboard.press('Escape')
+  await app.sees('Unsaved Changes')
+  await app.page.keyboard.press('Escape') // means no
+  expect(await roles.field('moderators').isChecked()).toBe(false)
+  await roles.press('moderators') // as it was
   await app.page.keyboard.press('Escape')
 
   await app.press('Actions: night-shift')

@@ -7,3 +7,9 @@ export const keepTicks = <Key>(
   ...now.filter(key => ticked.includes(key) || !before.includes(key)),
   ...ticked.filter(key => !now.includes(key) && !before.includes(key)),
 ]
+
+/** What only one of the two lists holds. */
+export const differenceOf = <Key>(one: readonly Key[], other: readonly Key[]): Key[] => [
+  ...one.filter(key => !other.includes(key)),
+  ...other.filter(key => !one.includes(key)),
+]

@@ -52,6 +52,10 @@ export async function mayEndManager(): Promise<boolean> {
   return !facts.length || ask(facts.join(' '), heading)
 }
 
+/** Asks before a part of the screen goes with edits that it alone holds. */
+export const mayDropEdits = () =>
+  ask(translate('ServerSettings.messages.unsavedChangesWarning'), translate('modals.unsaved_changes'))
+
 /** For work that goes on wherever the operator goes, but ends with the window: closing that asks until it is done. */
 export function holdWindow<Result>(work: Promise<Result>): Promise<Result> {
   runs.add(work)

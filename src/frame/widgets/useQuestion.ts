@@ -1,7 +1,7 @@
 import { onBeforeUnmount, ref, type Ref } from 'vue'
 import { useLayer } from './layers'
 
-/** A dialog above all others that must be answered: `open` shows it and resolves with the answer. */
+/** A dialog above all others that must be answered: `open` shows it and resolves with the answer. Escape means no. */
 export function useQuestion(box: Readonly<Ref<HTMLElement | null>>) {
   const visible = ref(false)
   let answer: ((yes: boolean) => void) | undefined
@@ -19,7 +19,7 @@ export function useQuestion(box: Readonly<Ref<HTMLElement | null>>) {
   }
 
   onBeforeUnmount(() => close(false))
-  useLayer(box, () => visible.value, { level: 60, keepsFocus: true })
+  useLayer(box, () => visible.value, { level: 60, keepsFocus: true, onEscape: () => close(false) })
 
   return { visible, open, close }
 }
