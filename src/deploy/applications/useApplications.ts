@@ -1,9 +1,9 @@
 import { computed } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { translate } from '@/core/texts/texts'
 import {
@@ -57,7 +57,11 @@ export function useApplications(agent: string) {
       { app: entry.appKey, instance_id: id, port, version: entry.version ?? '' },
       INSTALL_TIMEOUT_MS,
     )
-    if (reply.status !== 'ok') return tellFailure('install_failed', reasonOf(reply))
+    if (reply.status !== 'ok') {
+      notifyFailure('Applications.notifications.install_failed', reply)
+      if (reply.mayBeDone) void loadAll()
+      return false
+    }
     verifying()
     const outcome = await verifyInstall(id, async () => {
       const reply = await askAgent(agent, 'applications', {})
@@ -65,15 +69,18 @@ export function useApplications(agent: string) {
     })
     void loadAll()
     if (outcome === 'verified') return tellSuccess('installed')
-    return tellFailure('install_failed', translate(`Applications.notifications.install_verify_${outcome}`))
+    const title = translate('Applications.notifications.install_failed')
+    notify({ type: 'error', title, text: translate(`Applications.notifications.install_verify_${outcome}`) })
+    return false
   }
 
   async function change(act: keyof typeof acts, id: string): Promise<boolean> {
     const { action, done, failed, timeoutMs } = acts[act]
     const reply = await askAgent(agent, action, { instance_id: id }, timeoutMs)
-    if (reply.status !== 'ok') return tellFailure(failed, reasonOf(reply as Failure))
-    void (act === 'uninstall' ? loadAll() : installed.load())
-    return tellSuccess(done)
+    void (act === 'uninstall' ? loadAll() : installed.load()) // without an answer only the list tells
+    if (reply.status === 'ok') return tellSuccess(done)
+    notifyFailure(`Applications.notifications.${failed}`, reply as Failure)
+    return false
   }
 
   return { catalogue, installed, os, instances, offered, obstacleOf, loadAll, install, change }
@@ -93,11 +100,6 @@ const acts = {
 function tellSuccess(outcome: 'installed' | (typeof acts)[keyof typeof acts]['done']) {
   notify({ type: 'success', title: translate(`Applications.notifications.${outcome}`) })
   return true
-}
-
-function tellFailure(outcome: 'install_failed' | (typeof acts)[keyof typeof acts]['failed'], text: string) {
-  notify({ type: 'error', title: translate(`Applications.notifications.${outcome}`), text })
-  return false
 }
 
 /** "database" first, the others by name. */

@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import type { InstallId } from '@/core/protocol/titles'
 import type { TextKey } from '@/core/texts/keys'
@@ -38,6 +39,7 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
 
   function tell(outcome: Outcome, installId: InstallId, failure?: Failure) {
     const key: TextKey = `TitleListItem.notifications.${outcome}`
+    if (failure?.mayBeDone) return notifyFailure(key, failure)
     const text = failure?.error === 'unsent' ? reasonOf(failure) : undefined
     notify({ type: looks[outcome], title: translate(key, { title: installName(installId) }), text })
   }

@@ -68,7 +68,8 @@ export function useMcpToken(agent: string) {
       return
     }
     if (/already exists/i.test(reason)) status.value.configured = true
-    error.value = translate(key, { error: reason })
+    error.value = reply.mayBeDone ? reason : translate(key, { error: reason })
+    if (reply.mayBeDone) void readStatus()
   }
 
   function ask(change: 'rotate' | 'disable') {

@@ -39,9 +39,9 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   async function create() {
     if (isRunning() && !(await ask('ServerBackups.create.confirm'))) return
     const reply = await askAgent(agent, 'create_backup', { server }, 10 * MINUTE)
-    if (reply.status !== 'ok') return notifyFailure('ServerBackups.create.failed', reply)
-    tell('ServerBackups.create.done')
-    await reload()
+    if (reply.status === 'ok') tell('ServerBackups.create.done')
+    else notifyFailure('ServerBackups.create.failed', reply)
+    await reload() // without an answer only the list tells
   }
 
   async function removeSelected() {
@@ -98,9 +98,10 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   async function migrate() {
     if (!(await ask('ServerBackups.migration.confirm'))) return
     const reply = await askAgent(agent, 'backup_migration', { server }, 10 * MINUTE)
-    if (reply.status !== 'ok') return notifyFailure('ServerBackups.migration.failed', reply)
-    const { moved = 0, skipped = 0 } = reply.parameters ?? {}
-    tell('ServerBackups.migration.done', { moved, skipped })
+    if (reply.status === 'ok') {
+      const { moved = 0, skipped = 0 } = reply.parameters ?? {}
+      tell('ServerBackups.migration.done', { moved, skipped })
+    } else notifyFailure('ServerBackups.migration.failed', reply)
     await reload()
   }
 

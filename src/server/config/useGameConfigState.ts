@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
@@ -109,7 +109,7 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     const reply = refused ?? (await writeGameConfig(agent, server, sent, hotreload))
     if (reply.status !== 'ok') {
       saveStatus.value = 'error'
-      notify({ type: 'error', title: 'Failed to save configuration', text: reasonOf(reply) })
+      tellFailure('Failed to save configuration', reply)
       return undefined
     }
     // What was edited, undone or redone during the write is still unsaved and can be taken back.

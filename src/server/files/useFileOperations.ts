@@ -3,6 +3,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { holdWindow, mayLeave } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
+import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { baseName, folderOf, isSameName, pathIn, separatorOf } from '@/core/servers/serverFiles'
 import { fetchAgentFile } from '@/core/transfers/downloads'
@@ -36,8 +37,11 @@ interface Screen {
 export function useFileOperations(screen: Screen) {
   const { agent, server, tree, refresh, selected, input, confirm } = screen
   const separator = separatorOf(agent)
-  const tellFailure = (title: string, failure: Failure) =>
-    notify({ type: 'error', title, text: reasonOf(failure) })
+
+  function fail(title: string, failure: Failure, reason?: string) {
+    tellFailure(title, failure, reason)
+    if (failure.mayBeDone) void refresh()
+  }
 
   function ask(question: string) {
     return confirm.value!.open(question)
@@ -62,7 +66,7 @@ export function useFileOperations(screen: Screen) {
   async function findNamesake(folder: string, name: string, itself?: string) {
     const found = await listNow(agent, server, folder)
     if (found.status !== 'ok') {
-      tellFailure('Failed to load folder', found)
+      fail('Failed to load folder', found)
       return found
     }
     return found.entries.find(entry => entry.path !== itself && isSameName(entry.name, name, separator))
@@ -86,7 +90,7 @@ export function useFileOperations(screen: Screen) {
     if (!name || !(await mayTakeName(folder, name))) return
     const filepath = pathIn(folder, name, separator)
     const reply = await askAgent(agent, 'write_file', { server, filepath, content: '' })
-    if (reply.status !== 'ok') return tellFailure('Failed to create file', reply)
+    if (reply.status !== 'ok') return fail('Failed to create file', reply)
     notify({ type: 'success', title: `File created "${name}"` })
     show(folder, { name })
   }
@@ -99,7 +103,7 @@ export function useFileOperations(screen: Screen) {
     if (namesake && 'status' in namesake) return
     if (namesake) return notify({ type: 'error', title, text: `"${name}" already exists` })
     const reply = await makeFolder(agent, server, pathIn(parent, name, separator))
-    if (reply.status !== 'ok') return tellFailure(title, reply)
+    if (reply.status !== 'ok') return fail(title, reply)
     notify({ type: 'success', title: `Folder created "${name}"` })
     show(parent, { name, children: [] })
   }
@@ -109,7 +113,7 @@ export function useFileOperations(screen: Screen) {
     const filepath = pathIn(folder, name, separator)
     const content = toBase64(new TextEncoder().encode(text))
     const reply = await askAgent(agent, 'write_file', { server, filepath, content })
-    if (reply.status !== 'ok') return tellFailure('Failed to create lifecycle hook', reply)
+    if (reply.status !== 'ok') return fail('Failed to create lifecycle hook', reply)
     notify({ type: 'success', title: `Lifecycle hook created: ${name}`, text: about })
     show(folder, { name })
   }
@@ -117,7 +121,7 @@ export function useFileOperations(screen: Screen) {
   async function remove({ path }: FileTreeNode) {
     if (!(await ask(`Delete ${path}?`))) return
     const reply = await askAgent(agent, 'delete_file', { server, filepath: path })
-    if (reply.status !== 'ok') return tellFailure('Failed to delete file', reply)
+    if (reply.status !== 'ok') return fail('Failed to delete file', reply)
     notify({ type: 'success', title: 'File deleted' })
     tree.value = withoutNode(tree.value ?? [], path, separator)
     if (selected.value && movedPath(selected.value, path, '', separator) !== selected.value)
@@ -133,7 +137,7 @@ export function useFileOperations(screen: Screen) {
     const reply = await askAgent(agent, 'move_file', { server, filepath: path, new_filepath: to })
     if (reply.status !== 'ok') {
       console.warn(`[mv] failed: sourcePath=${path}; targetPath=${to};`)
-      return tellFailure('Failed to mv entity', reply)
+      return fail('Failed to mv entity', reply)
     }
     notify({ type: 'success', title: done })
     tree.value = withMovedNode(tree.value ?? [], path, { folder, name }, separator)
@@ -167,7 +171,7 @@ export function useFileOperations(screen: Screen) {
     const source = await fetching
     if (source.status !== 'ok') {
       input.value?.close()
-      if (source.status === 'error') tellFailure('Failed to download file for copy', source)
+      if (source.status === 'error') fail('Failed to download file for copy', source)
       return
     }
     const filepath = pathIn(folder, copyName, separator)
@@ -178,7 +182,7 @@ export function useFileOperations(screen: Screen) {
     )
     source.release()
     input.value?.close()
-    if (outcome.status === 'error') return tellFailure('Failed to upload copied file', outcome)
+    if (outcome.status === 'error') return fail('Failed to upload copied file', outcome)
     notify({ type: 'success', title: `File copied as "${copyName}"` })
     show(folder, { name: copyName })
   }
@@ -188,8 +192,7 @@ export function useFileOperations(screen: Screen) {
     const archive = `${name}.zip`
     if (!(await mayTakeName(folder, archive))) return
     const reply = await askAgent(agent, 'file_zip', { server, filepath: path }, ARCHIVE_MS)
-    if (reply.status !== 'ok')
-      return notify({ type: 'error', title: `Failed to create ZIP archive: ${reasonOf(reply)}` })
+    if (reply.status !== 'ok') return fail(`Failed to create ZIP archive: ${reasonOf(reply)}`, reply, '')
     notify({ type: 'success', title: `ZIP archive created: ${archive}` })
     show(folder, { name: archive })
   }
@@ -198,8 +201,7 @@ export function useFileOperations(screen: Screen) {
     const question = `Unzip "${name}" in-place? This will extract files to the current folder and may overwrite existing files.`
     if (!(await ask(question))) return
     const reply = await askAgent(agent, 'file_unzip', { server, filepath: path }, ARCHIVE_MS)
-    if (reply.status !== 'ok')
-      return notify({ type: 'error', title: `Failed to unzip archive: ${reasonOf(reply)}` })
+    if (reply.status !== 'ok') return fail(`Failed to unzip archive: ${reasonOf(reply)}`, reply, '')
     notify({ type: 'success', title: `Archive unzipped successfully: ${baseName(path, separator)}` })
     await refresh()
   }

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { useLeaveGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
-import { reasonOf } from '@/core/asking/reasonOf'
+import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
@@ -46,13 +46,7 @@ export function useWholeConfig(agent: string, server: string, onSaved?: (saved: 
       saved.value = sent
       if (isStanding) onSaved?.(sent)
       await load() // the agent may have put values into another form
-    } else {
-      notify({
-        type: 'error',
-        title: 'Failed to update game server configuration',
-        text: reasonOf(reply),
-      })
-    }
+    } else tellFailure('Failed to update game server configuration', reply)
     processing.value = false
   }
 

@@ -1,12 +1,12 @@
 import { computed, ref, shallowRef, watch, type UnwrapNestedRefs } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { useLatest } from '@/core/asking/useLatest'
 import { useLoad } from '@/core/asking/useLoad'
 import { installMod } from '@/core/mods/installMod'
 import { isSameMod, isWorkshopId } from '@/core/mods/modIds'
 import { useWorkshopCatalogue } from '@/core/mods/useWorkshopCatalogue'
 import { notify, type NotificationType } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ModId, RepositoryMod } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { useI18n } from '@/core/texts/texts'
@@ -134,7 +134,7 @@ export function useModList(
         const { failure } = await installMod(agent, {
           ...{ entity_id: modId, server, server_mod, universe: 'steam', name },
         })
-        if (failure) say('error', 'restoreBindingsModFailed', { modId, error: reasonOf(failure) })
+        if (failure) notifyFailure(`${texts}.messages.restoreBindingsModFailed`, failure, { modId })
         else ok++
       }
       const failed = wanted.length - ok

@@ -1,11 +1,11 @@
 import { computed, reactive, shallowReactive } from 'vue'
 import { agentIsAtLeast } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
 import { isWorkshopId, versionsDiffer } from '@/core/mods/modIds'
 import { useWorkshopQueries } from '@/core/mods/useWorkshopQueries'
 import { notify, type NotificationType } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ModId } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { useI18n } from '@/core/texts/texts'
@@ -55,7 +55,7 @@ export function useModManager(
     const reply = await askAgent(agent, 'notify_update_mod', { id: Number(modId) }, REQUEST_MS)
     updating.delete(id)
     if (reply.status === 'ok') say('success', 'modUpdateRequested', { modId })
-    else say('error', 'modUpdateRequestFailed', { modId, error: reasonOf(reply) })
+    else notifyFailure(`${texts}.messages.modUpdateRequestFailed`, reply, { modId })
     await loadBindings()
   }
 
@@ -87,7 +87,7 @@ export function useModManager(
   const checkAll = () =>
     run('checking', async () => {
       const reply = await askAgent(agent, 'trigger_update_reconciliation', undefined, REQUEST_MS)
-      if (reply.status === 'error') say('error', 'checkInstalledModsFailed')
+      if (reply.status === 'error') notifyFailure(`${texts}.messages.checkInstalledModsFailed`, reply)
       else if (reply.parameters?.skipped === true) say('info', 'checkInstalledModsSkipped')
       else say('success', 'checkInstalledModsStarted')
     })

@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { ModId } from '@/core/protocol/mods'
 
 /** Takes mods off a server, as many at a time as the operator is quick. */
@@ -27,7 +28,10 @@ export function useRemoval(
     removing.add(key)
     const reply = await askAgent(agent, 'remove_mod', { server, entity_id: id })
     if (reply.status === 'ok') notify({ type: 'success', title: removed(id) })
-    else notify({ type: 'error', ...failed(id, reasonOf(reply)) })
+    else {
+      const { title, text } = failed(id, reasonOf(reply))
+      tellFailure(title, reply, text)
+    }
     await reload()
     removing.delete(key)
     return reply.status === 'ok'

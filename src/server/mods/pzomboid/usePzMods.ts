@@ -1,10 +1,10 @@
 import { computed, reactive, shallowReactive, watch } from 'vue'
 import { usePermissions } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
 import { isWorkshopId } from '@/core/mods/modIds'
 import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ModId } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { useI18n } from '@/core/texts/texts'
@@ -103,8 +103,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       })
       await list.load()
       if (reply.status === 'ok') return true
-      const title = t('ViewPzomboid.messages.subitemsUpdateFailed', { error: reasonOf(reply) })
-      notify({ type: 'error', title })
+      notifyFailure('ViewPzomboid.messages.subitemsUpdateFailed', reply)
       return false
     })
   }
@@ -121,14 +120,14 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       const id = mod.mod_id
       const known = subitems.get(String(id))
       const before = enabledOf(mod)
-      const fail = (error: string) =>
-        notify({ type: 'error', title: t('ViewPzomboid.messages.refreshFailed', { error }) })
-
       const notice = { id: Number(id), title: PZ_TITLE }
       const reply = await askAgent(agent, 'notify_update_mod', notice, REQUEST_MS)
-      if (reply.status === 'error') return fail(reasonOf(reply))
+      if (reply.status === 'error') return notifyFailure('ViewPzomboid.messages.refreshFailed', reply)
       const { end } = await waitForSubitems(agent, id)
-      if (end === 'notRegistered') return fail(notRegistered(id))
+      if (end === 'notRegistered') {
+        const title = t('ViewPzomboid.messages.refreshFailed', { error: notRegistered(id) })
+        return notify({ type: 'error', title })
+      }
       await Promise.all([loadSubitems(id), list.loadRepository()])
 
       // When the first look failed, nobody knows what is new.
@@ -154,11 +153,9 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     run('asking', async () => {
       const payload = 'checkModsNeedUpdate'
       const reply = await askAgent(agent, 'server_rcon_send', { server, payload })
-      const isSent = reply.status === 'ok'
-      const title = isSent
-        ? t('ViewPzomboid.messages.checkModsForUpdatesSuccess')
-        : t('ViewPzomboid.messages.checkModsForUpdatesFailed', { error: reasonOf(reply) })
-      notify({ type: isSent ? 'success' : 'error', title })
+      if (reply.status === 'ok')
+        notify({ type: 'success', title: t('ViewPzomboid.messages.checkModsForUpdatesSuccess') })
+      else notifyFailure('ViewPzomboid.messages.checkModsForUpdatesFailed', reply)
     })
 
   return reactive({

@@ -1,8 +1,8 @@
 import { computed, shallowRef, watch, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { askThroughLoss } from '@/core/asking/askThroughLoss'
-import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Success } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { useI18n } from '@/core/texts/texts'
@@ -51,8 +51,7 @@ export function useOxide(
       // Asked again after a lost connection, the agent refuses what it has done already.
       isSuccess = reply.status === 'ok' || (reply.wasRepeated && isDone !== undefined && (await is(isDone)))
       if (reply.status === 'error' && !isSuccess) {
-        const title = t(`ViewUmod.messages.${failed}`, { error: reasonOf(reply), ...parameters })
-        notify({ type: 'error', title })
+        notifyFailure(`ViewUmod.messages.${failed}`, reply, { ...parameters })
         return
       }
       const [message, values] = done(reply.status === 'ok' ? reply : undefined)

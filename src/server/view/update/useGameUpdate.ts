@@ -58,7 +58,7 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
         isAvailable.value = false
         return notify({ type: 'info', text: translate('ServerViewBase.notifications.titleUpdateStarted') })
       }
-      if (reply.status === 'error' && reply.error === 'unsent') {
+      if (reply.status === 'error' && (reply.error === 'unsent' || reply.mayBeDone)) {
         return notifyFailure('ServerViewBase.notifications.titleUpdateFailed', reply)
       }
       const error = reply.status === 'error' ? reasonOf(reply) : translate('errors.no_reason')
