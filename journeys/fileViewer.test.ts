@@ -68,7 +68,7 @@ describe('a file that others write too', () => {
     await app.press('Save')
     await expect.poll(() => server.files.text('cfg/motd.txt')).toBe('Sent')
     agent.hangUp()
-    await app.sees(/Failed to write file/)
+    await app.sees(/may have done it all the same/)
     await write(app.page, 'Sent again')
     await app.press('Save')
     await expect.poll(() => server.files.text('cfg/motd.txt')).toBe('Sent again')
