@@ -1,23 +1,49 @@
-import { readFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { describe } from 'vitest'
 import { makeBackup } from '../simulator/agent/backups'
 import { expect, test } from './harness/test'
 
-test.override('mode', 'browser')
+describe('in a plain browser', () => {
+  test.override({ mode: 'browser' })
 
-test('without the host, the browser saves what an agent sends through the gateway', async ({
-  app,
-  agent,
-}) => {
-  const world = 'chernarus\r\n'.repeat(20_000)
+  test('the browser saves what an agent sends through the gateway', async ({ app, agent }) => {
+    const world = 'chernarus\r\n'.repeat(20_000)
+    const server = agent.addServer({ files: { 'world.txt': world } })
+    server.record.process!.backups!.enabled = true
+    server.backups.push(makeBackup(server, new Date()))
+    agent.transfers.form = 'multipart'
+
+    await app.openServer(server.id, 'Backups')
+    const downloads: string[] = []
+    app.page.on('download', async download => downloads.push(await readFile(await download.path(), 'utf8')))
+    await app.rowWith(String(server.backups[0]!.id)).press('Download')
+    await app.sees(/Downloaded \d backup files/)
+    await expect.poll(() => downloads).toEqual([world])
+  })
+})
+
+test('a download that breaks off leaves the older file as it was', async ({ app, agent, onTestFinished }) => {
+  const folder = await mkdtemp(join(tmpdir(), 'velmora-saved-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const path = join(folder, 'world.txt')
+  await writeFile(path, 'older')
+  const session = await app.page.context().browser()!.newBrowserCDPSession()
+  await session.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: folder })
+
+  const world = 'chernarus'.repeat(20_000)
   const server = agent.addServer({ files: { 'world.txt': world } })
-  server.record.process!.backups!.enabled = true
-  server.backups.push(makeBackup(server, new Date()))
-  agent.transfers.form = 'multipart'
+  await app.openServer(server.id, 'Files')
+  await app.page.getByRole('treeitem', { name: 'world.txt' }).click()
+  agent.transfers.breaksOff = true
+  await app.press('Download')
+  await app.sees(/Failed to download/)
+  expect(await readFile(path, 'utf8')).toBe('older')
+  expect(await readdir(folder)).toEqual(['world.txt'])
 
-  await app.openServer(server.id, 'Backups')
-  const downloads: string[] = []
-  app.page.on('download', async download => downloads.push(await readFile(await download.path(), 'utf8')))
-  await app.rowWith(String(server.backups[0]!.id)).press('Download')
-  await app.sees(/Downloaded \d backup files/)
-  await expect.poll(() => downloads).toEqual([world])
+  agent.transfers.breaksOff = false
+  await app.press('Download')
+  await app.sees('File downloaded successfully')
+  expect(await readFile(path, 'utf8')).toBe(world)
 })

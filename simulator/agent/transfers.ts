@@ -13,6 +13,8 @@ type DownloadForm = 'raw' | 'multipart' | 'multipart with status'
 export class Transfers {
   /** How this agent wraps what it sends. */
   form: DownloadForm = 'raw'
+  /** The line breaks in the middle of each download. */
+  breaksOff = false
   private tokens = new Map<string, Transfer>()
 
   offer(read: () => Buffer): string {
@@ -49,6 +51,10 @@ export async function answerDownload(
   if (agent.transfers.form === 'raw') {
     response.setHeader('Content-Type', 'application/octet-stream')
     response.setHeader('Content-Length', bytes.length)
+    if (agent.transfers.breaksOff) {
+      response.write(bytes.subarray(0, bytes.length / 2), () => response.destroy())
+      return
+    }
     response.end(bytes)
     return
   }

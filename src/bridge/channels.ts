@@ -93,6 +93,8 @@ export interface PageMessages {
   enable_dev_functions: () => void
   'reload-app': () => void
   'cancel-transfer': (id: string) => void
+  /** Nothing comes to a place that was chosen for a download. */
+  'forget-download-place': (place: string) => void
   check_for_update: () => void
   download_update: () => void
   install_update: () => void

@@ -137,6 +137,7 @@ function createDesktopApi(ipc: HostIpc) {
     saveAgentFile: (...args: Parameters<Requests['save-agent-file']>) =>
       ipc.invoke('save-agent-file', ...args),
     takeAgentFile: (download: AgentDownload) => ipc.invoke('take-agent-file', download),
+    forgetDownloadPlace: (place: string) => ipc.send('forget-download-place', place),
     cancelTransfer: (id: string) => ipc.send('cancel-transfer', id),
     onTransferProgress: (callback: (progress: HostMessages['transfer-progress']) => void) =>
       listenToPayload('transfer-progress', callback),

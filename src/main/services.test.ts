@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, stat } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,6 +8,7 @@ import { OPERATING_REGIONS } from '@/bridge/regions'
 import { OutsideServices } from '../../simulator/outside'
 import { memoryKeyring } from '../../simulator/services/keyring'
 import { createServices } from './services'
+import { fillByHost } from './shell/savedFiles'
 import type { DesktopNotification, ShellWindow } from './shell/shell'
 
 const [world, russia] = OPERATING_REGIONS as [(typeof OPERATING_REGIONS)[0], (typeof OPERATING_REGIONS)[0]]
@@ -36,7 +37,7 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-const window = { showSaveDialog: vi.fn(), notify: vi.fn(async () => {}), focus: vi.fn(async () => {}) }
+const window = { saveFile: vi.fn(), notify: vi.fn(async () => {}), focus: vi.fn(async () => {}) }
 const from = window as unknown as ShellWindow
 let isFocused = true
 
@@ -203,22 +204,22 @@ it.each([
 ])('saves %s where the operator chooses', async (_case, data, expected) => {
   const { answers } = startHost()
   const path = join(folder, 'saved.bin')
-  window.showSaveDialog.mockResolvedValueOnce(path)
+  window.saveFile.mockResolvedValueOnce(fillByHost(path))
   expect(await answers.save_file(from, data, 'saved.bin')).toEqual({ success: true })
   expect(await readFile(path)).toEqual(expected)
 
-  window.showSaveDialog.mockResolvedValueOnce(null)
+  window.saveFile.mockResolvedValueOnce(null)
   expect(await answers.save_file(from, data, 'saved.bin')).toEqual({ success: false, canceled: true })
-  window.showSaveDialog.mockResolvedValueOnce(folder)
+  window.saveFile.mockResolvedValueOnce(fillByHost(folder))
   expect(await answers.save_file(from, data, 'saved.bin')).toMatchObject({ error: expect.any(String) })
 })
 
 it('ends only when a file that is being saved is whole', async () => {
   const { answers, close } = startHost()
   const path = join(folder, 'backup.zip')
-  window.showSaveDialog.mockResolvedValueOnce(path)
+  window.saveFile.mockResolvedValueOnce(fillByHost(path))
   const saved = answers.save_file(from, Buffer.alloc(50_000_000), 'backup.zip')
-  await vi.waitFor(() => stat(path), { interval: 1 })
+  await vi.waitFor(async () => expect(await readdir(folder)).toHaveLength(1), { interval: 1 })
   await close()
   expect((await stat(path)).size).toBe(50_000_000)
   await saved

@@ -1,5 +1,4 @@
 import { lookup } from 'node:dns/promises'
-import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HostMessages, NotificationRequest } from '@/bridge/channels'
 import { OPERATING_REGIONS } from '@/bridge/regions'
@@ -82,11 +81,10 @@ export function createServices(context: ServicesContext) {
       icon: context.icon,
     })
   /** Files that the operator saves; the manager doesn't end in the middle of one. */
-  const writing = new Set<Promise<void>>()
-  function writeSaved(path: string, data: Uint8Array | string) {
-    const written = writeFile(path, data).finally(() => writing.delete(written))
-    writing.add(written)
-    return written
+  const saving = new Set<Promise<unknown>>()
+  function holdQuit(saved: Promise<unknown>) {
+    saving.add(saved)
+    return saved.finally(() => saving.delete(saved))
   }
   let stopRefreshing = () => {}
   const stopFollowing = connections.follow(() => sendToMain('connections-changed')({}))
@@ -103,7 +101,7 @@ export function createServices(context: ServicesContext) {
     'connections:read': () => connections.read(),
     'connections:write': (_from, list) => connections.write(list),
     'connections:ask-keyring': () => context.secrets.askAgain(),
-    save_file: (from, data, suggestedPath) => saveFile(from, data, suggestedPath, writeSaved),
+    save_file: (from, data, suggestedPath) => saveFile(from, data, suggestedPath, holdQuit),
     'make-http-request': (_from, request) => makeHttpRequest(request, addresses),
     'show-notification': (_from, notification) => notify(notification),
     dzParsePlayerDB: (_from, databaseBase64) => readPlayersDatabase(databaseBase64, context.diagnosticPlayer),
@@ -158,7 +156,7 @@ export function createServices(context: ServicesContext) {
     async close() {
       stopRefreshing()
       stopFollowing()
-      await Promise.allSettled(writing)
+      await waitAtMost(QUIT_TIMEOUT_MS, Promise.allSettled(saving))
       await waitAtMost(QUIT_TIMEOUT_MS, connections.whenWritten())
       await externalEdits.cleanupExternalEditSessions()
     },

@@ -14,6 +14,7 @@ type Ask = (question: string, heading: string) => Promise<boolean>
 
 const edits = new Set<Edits>()
 const runs = new Set<Promise<unknown>>()
+const runsOfBrowser = new Set<Promise<unknown>>()
 let ask: Ask = async () => true
 
 /**
@@ -56,10 +57,14 @@ export async function mayEndManager(): Promise<boolean> {
 export const mayDropEdits = () =>
   ask(translate('ServerSettings.messages.unsavedChangesWarning'), translate('modals.unsaved_changes'))
 
-/** For work that goes on wherever the operator goes, but ends with the window: closing that asks until it is done. */
-export function holdWindow<Result>(work: Promise<Result>): Promise<Result> {
-  runs.add(work)
-  const end = () => runs.delete(work)
+/**
+ * For work that goes on wherever the operator goes, but ends with the window: closing that asks until it is done, if the
+ * browser doesn't ask by itself.
+ */
+export function holdWindow<Result>(work: Promise<Result>, { browserAsks = false } = {}): Promise<Result> {
+  const held = browserAsks ? runsOfBrowser : runs
+  held.add(work)
+  const end = () => held.delete(work)
   work.then(end, end)
   return work
 }
@@ -69,10 +74,9 @@ export function startLeaveGuard(showQuestion: Ask) {
   ask = showQuestion
   globalThis.lossesOfWindow = () => ({
     edits: [...edits].some(({ areThere }) => !!areThere()),
-    work: runs.size > 0,
+    work: runs.size + runsOfBrowser.size > 0,
   })
   addEventListener('beforeunload', event => {
-    const { edits, work } = lossesOfWindow!()
-    if (edits || work) event.preventDefault()
+    if (runs.size || lossesOfWindow!().edits) event.preventDefault()
   })
 }

@@ -1,6 +1,7 @@
 import type { AgentDownload, SaveFileReply } from '@/bridge/channels'
 import { countTrailing, EDGE_BYTES, findWrapping } from '@/bridge/wrappedFile'
 import { askAgent } from '../asking/askAgent'
+import { holdWindow } from '../editing/leaveGuard'
 import { getConnection, type AgentConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
 import { useFeatureFlagsStore } from '../stores/featureFlags'
@@ -128,7 +129,9 @@ export async function saveAgentFile(
 ): Promise<Outcome> {
   const place = await choosePlace(name, false)
   if (place === null) return canceled
-  return typeof place === 'object' ? place : saveAt(place, agent, file, name, options)
+  if (typeof place === 'object') return place
+  // Before its last window closes, the browser asks by itself about what it is saving.
+  return holdWindow(saveAt(place, agent, file, name, options), { browserAsks: !!place })
 }
 
 export interface SavingOfMany extends TransferOptions {
@@ -149,12 +152,15 @@ export async function saveAgentFiles(
   const place = await choosePlace(folderName, true)
   if (place === null) return { ...canceled, saved: 0 }
   if (typeof place === 'object') return { ...place, saved: 0 }
-  for (const [saved, { name, ...file }] of files.entries()) {
-    onFile?.(saved)
-    const outcome = await saveAt(place, agent, file, name, options)
-    if (outcome.status !== 'ok') return { ...outcome, saved }
+  const save = async () => {
+    for (const [saved, { name, ...file }] of files.entries()) {
+      onFile?.(saved)
+      const outcome = await saveAt(place, agent, file, name, options)
+      if (outcome.status !== 'ok') return { ...outcome, saved }
+    }
+    return { status: 'ok' as const, saved: files.length }
   }
-  return { status: 'ok', saved: files.length }
+  return holdWindow(save())
 }
 
 async function saveAt(
@@ -166,7 +172,10 @@ async function saveAt(
 ): Promise<Outcome> {
   if (place) {
     const found = await getToken(agent, file)
-    if (found.status !== 'ok') return found
+    if (found.status !== 'ok') {
+      globalThis.desktopAPI!.forgetDownloadPlace(place)
+      return found
+    }
     return outcomeOf(
       await throughHost(found, options, download =>
         globalThis.desktopAPI!.saveAgentFile(download, place, name),

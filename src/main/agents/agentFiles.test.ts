@@ -1,8 +1,12 @@
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { createWriteStream } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Writable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { AgentDownload } from '@/bridge/channels'
+import { fillByHost } from '../shell/savedFiles'
 import { createAgentFiles } from './agentFiles'
 
 let folder: string
@@ -10,23 +14,20 @@ beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'velmora-save
 afterEach(() => rm(folder, { recursive: true }))
 
 /** Fetches what the token says; "broken" breaks off. */
-async function download({ token }: AgentDownload, path: string) {
+async function* read(token: string) {
+  yield token
   if (token === 'broken') throw new Error('The transfer has stalled')
-  await writeFile(path, token)
 }
+const pass = ({ token }: AgentDownload, open: () => Writable) => pipeline(read(token), open())
+const download = (request: AgentDownload, path: string) => pass(request, () => createWriteStream(path))
 
 function chooseNames() {
   const files = createAgentFiles({
-    downloads: { download, cancel: () => {}, close: () => {} },
+    downloads: { download, pass, cancel: () => {}, close: () => {} },
     externalEdits: undefined as never,
     transferPath: undefined as never,
   })
-  /** The dialog leaves a file of one byte where the operator chose. */
-  async function showSaveDialog(name: string) {
-    await writeFile(join(folder, name), ' ')
-    return join(folder, name)
-  }
-  const window = { showSaveDialog } as never
+  const window = { saveFile: async (name: string) => fillByHost(join(folder, name)) } as never
   return {
     choose: async (name: string, isFolder: boolean) =>
       (await files['choose-download-place'](window, name, isFolder))!,
@@ -55,4 +56,17 @@ it.each([true, false])('leaves nothing where nothing came (folder: %s)', async i
   expect(await save(place, 'world.zip', 'broken')).toMatchObject({ success: false })
   expect(await readdir(folder)).toEqual([])
   expect(await save('elsewhere', 'world.zip', 'x')).toMatchObject({ success: false })
+})
+
+it('keeps an older file until the new one is whole', async () => {
+  const { choose, save } = chooseNames()
+  const text = () => readFile(join(folder, 'server.cfg'), 'utf8')
+  await writeFile(join(folder, 'server.cfg'), 'older')
+  expect(await save(await choose('server.cfg', false), 'server.cfg', 'broken')).toMatchObject({
+    success: false,
+  })
+  expect(await text()).toBe('older')
+  expect(await save(await choose('server.cfg', false), 'server.cfg', 'new')).toEqual({ success: true })
+  expect(await text()).toBe('new')
+  expect(await readdir(folder)).toEqual(['server.cfg'])
 })

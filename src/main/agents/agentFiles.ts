@@ -1,12 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { parse } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import type { AgentDownload, SaveFileReply } from '@/bridge/channels'
 import type { AgentTransfers } from './agentTransfers'
 import type { Answers } from '../channels'
 import type { ExternalEdits } from './externalEdits'
 import { DiskFile } from '../shell/diskFile'
 import { resolveInside } from '../shell/resolveInside'
+import type { ChosenFile } from '../shell/shell'
+import { MINUTE } from '../time'
 import { toReply } from './transferReply'
 
 interface AgentFilesOptions {
@@ -16,15 +19,23 @@ interface AgentFilesOptions {
   transferPath(): Promise<string>
 }
 
-interface Place {
-  path: string
-  isFolder: boolean
-}
+/** A place that nobody fills within this time was chosen in vain. */
+const CHOSEN_MS = MINUTE
+
+type Place = { folder: string } | { file: ChosenFile; waiting: NodeJS.Timeout }
 
 /** Where files of agents go: to a place that the operator has chosen, to the page, or to another program. */
 export function createAgentFiles({ downloads, externalEdits, transferPath }: AgentFilesOptions) {
   /** The page knows only their ids, so it can't write anywhere else. */
   const places = new Map<string, Place>()
+
+  async function forget(id: string) {
+    const place = places.get(id)
+    places.delete(id)
+    if (!place || 'folder' in place) return
+    clearTimeout(place.waiting)
+    await place.file.drop()
+  }
 
   async function saveInto(folder: string, download: AgentDownload, name: string) {
     await mkdir(folder, { recursive: true })
@@ -40,21 +51,27 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
 
   return {
     async 'choose-download-place'(from, suggestedName, isFolder) {
-      const path = await from.showSaveDialog(suggestedName)
-      if (!path) return null
-      await rm(path, { force: true }).catch(() => {}) // what the dialog has left; a folder stays
+      const file = await from.saveFile(suggestedName)
+      if (!file) return null
       const id = randomUUID()
-      places.set(id, { path, isFolder })
+      if (isFolder) {
+        const path = await file.fill(target => pipeline([], target)) // the dialog knows only files
+        await rm(path, { force: true })
+        places.set(id, { folder: path })
+      } else places.set(id, { file, waiting: setTimeout(() => forget(id), CHOSEN_MS) })
       return id
     },
 
     async 'save-agent-file'(_from, download, placeId, name): Promise<SaveFileReply> {
       const place = places.get(placeId)
       if (!place) return { success: false, error: 'The place for the file is not known any more' }
-      if (!place.isFolder) places.delete(placeId)
       try {
-        if (place.isFolder) await saveInto(place.path, download, name)
-        else await downloads.download(download, place.path, 0o666)
+        if ('folder' in place) await saveInto(place.folder, download, name)
+        else {
+          clearTimeout(place.waiting)
+          places.delete(placeId)
+          await place.file.fill(target => downloads.pass(download, () => target))
+        }
         return { success: true }
       } catch (cause) {
         return toReply(cause)
@@ -80,6 +97,8 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
       externalEdits.confirmSynced(sessionId, relativePath),
 
     'find-untold-edits': (_from, sessionId) => externalEdits.findUntold(sessionId),
+
+    'forget-download-place': (_from, id) => forget(id),
 
     'cancel-transfer': (_from, id) => downloads.cancel(id),
   } satisfies Partial<Answers>

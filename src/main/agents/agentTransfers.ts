@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises'
 import { request as httpRequest, type IncomingMessage, type RequestOptions } from 'node:http'
 import { request as httpsRequest } from 'node:https'
 import type { Socket } from 'node:net'
-import { Transform } from 'node:stream'
+import { Transform, type Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { AgentDownload, TransferProgress } from '@/bridge/channels'
 import { countTrailing, EDGE_BYTES, findWrapping, type Wrapping } from '@/bridge/wrappedFile'
@@ -27,20 +27,29 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
   const running = new Map<string, AbortController>()
 
   /** Rejects when the agent gives no whole file; then nothing lies at the path that wasn't there before. */
-  async function download({ id, ...request }: AgentDownload, path: string, mode = 0o600): Promise<void> {
+  async function download(request: AgentDownload, path: string, mode = 0o600): Promise<void> {
+    const temporary = temporaryNameFor(path)
+    const file = () => createWriteStream(temporary, { flags: 'wx', mode, highWaterMark: BUFFERED_BYTES })
+    try {
+      await pass(request, file)
+      await moveOver(temporary, path)
+    } catch (cause) {
+      await rm(temporary, { force: true })
+      throw cause
+    }
+  }
+
+  /** Writes the file to what `open` gives once the agent has begun to answer. */
+  async function pass({ id, ...request }: AgentDownload, open: () => Writable): Promise<void> {
     const life = new AbortController()
     running.set(id, life)
-    const temporary = temporaryNameFor(path)
     try {
       const reply = await redeem(request, life)
       const type = reply.headers['content-type'] ?? ''
       const total = Number(reply.headers['content-length']) || undefined
       const unwrapped = unwrap(type, bytes => report({ id, bytes, total }))
-      const file = createWriteStream(temporary, { flags: 'wx', mode, highWaterMark: BUFFERED_BYTES })
-      await pipeline(reply, unwrapped, file, { signal: life.signal })
-      await moveOver(temporary, path)
+      await pipeline(reply, unwrapped, open(), { signal: life.signal })
     } catch (cause) {
-      await rm(temporary, { force: true })
       throw life.signal.aborted ? life.signal.reason : cause
     } finally {
       running.delete(id)
@@ -91,6 +100,7 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
 
   return {
     download,
+    pass,
     cancel: (id: string) => running.get(id)?.abort(),
     /** Before the host quits: what isn't complete is dropped. */
     close() {

@@ -1,17 +1,19 @@
+import { pipeline } from 'node:stream/promises'
 import type { FileData, SaveFileReply } from '@/bridge/channels'
 import type { ShellWindow } from '../shell/shell'
 
-/** Lets the operator choose where the data goes; `write` puts it there. */
+/** Puts the data where the operator chooses; `hold` gets what the manager must not break off by ending. */
 export async function saveFile(
-  window: Pick<ShellWindow, 'showSaveDialog'>,
+  window: Pick<ShellWindow, 'saveFile'>,
   data: FileData,
   suggestedPath: string,
-  write: (path: string, data: Uint8Array | string) => Promise<void>,
+  hold: (saved: Promise<unknown>) => Promise<unknown>,
 ): Promise<SaveFileReply> {
   try {
-    const path = await window.showSaveDialog(suggestedPath)
-    if (!path) return { success: false, canceled: true }
-    await write(path, Array.isArray(data) ? Uint8Array.from(data) : data)
+    const file = await window.saveFile(suggestedPath)
+    if (!file) return { success: false, canceled: true }
+    const bytes = Array.isArray(data) ? Uint8Array.from(data) : Buffer.from(data)
+    await hold(file.fill(target => pipeline([bytes], target)))
     return { success: true }
   } catch (cause) {
     return { success: false, error: (cause as Error).message }

@@ -2,6 +2,7 @@ import type { Protocol } from 'devtools-protocol'
 import type { Detours } from './detours'
 import type { DevTools } from './devtools'
 import { readPageFile } from './pageFile'
+import type { SavedFiles } from './savedFiles'
 
 interface NetworkOptions {
   /** Where the page lives. Without a development server nothing listens there: the shell answers itself. */
@@ -12,6 +13,7 @@ interface NetworkOptions {
   /** Holds a document back until its window is ready for it. */
   windowReady(frameId: string, url: string): Promise<void>
   detours: Detours
+  savedFiles: SavedFiles
 }
 
 type PausedRequest = Protocol.Fetch.RequestPausedEvent
@@ -41,6 +43,8 @@ export async function controlNetwork(devtools: DevTools, options: NetworkOptions
       // "Aborted" leaves the page as it is; any other reason would show an error page in its place.
       if (!isOwn(request.url))
         return devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      const savedFrom = await options.savedFiles.lead(request.url)
+      if (savedFrom) return devtools.send('Fetch.continueRequest', { requestId, url: savedFrom })
       await options.windowReady(frameId, request.url)
     }
     if (isOwn(request.url) && !options.isDevServer) {

@@ -6,6 +6,7 @@ import { createDetours } from './detours'
 import { newTransferPath } from './messages'
 import { controlNetwork } from './network'
 import { buildPageScript } from './pageSide'
+import { createSavedFiles } from './savedFiles'
 import type { Shell, ShellOptions } from './shell'
 import { createWindows } from './windows'
 
@@ -38,6 +39,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
 
   const origin = pageOrigin(options)
   const detours = createDetours(options.findDetour)
+  const savedFiles = createSavedFiles(devtools, origin)
   const events = new EventEmitter()
   const answers = new Map<string, Parameters<Shell['handle']>[1]>([
     ['shell:find-socket', (_from, address: string) => detours.lead(address)],
@@ -48,6 +50,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
   const windows = createWindows({
     browser,
     transferDir,
+    savedFiles,
     startAddress: new URL(options.devServer ?? origin).href,
     buildScript: () =>
       buildPageScript(BINDING, [origin], options.globals, options.pageStorage?.readIfPossible()),
@@ -73,6 +76,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
       contentSecurityPolicy: options.contentSecurityPolicy,
       windowReady: windows.ready,
       detours,
+      savedFiles,
     }),
     devtools.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
     ...PERMISSIONS.map(
@@ -97,6 +101,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
       isQuitting = true
       stopFollowing?.()
       await browser.quit()
+      savedFiles.close()
       await removeTransfers()
     },
   }

@@ -10,6 +10,7 @@
  * arrive in the page as `Uint8Array` and in the host as `Buffer`, at any depth of the arguments; a reply holds
  * bytes only as the whole reply. Both directions are fast for many megabytes.
  */
+import type { Writable } from 'node:stream'
 
 export interface Rectangle {
   x: number
@@ -112,11 +113,22 @@ export interface ShellWindow {
   reload(): Promise<void>
   openDevTools(): Promise<void>
   close(): Promise<void>
-  /** The path that the operator chose, or null when the dialog was cancelled. */
-  showSaveDialog(suggestedName: string): Promise<string | null>
+  /** Lets the operator choose where a file goes; null when the dialog was cancelled. */
+  saveFile(suggestedName: string): Promise<ChosenFile | null>
   notify(notification: DesktopNotification, onClick: () => void): Promise<void>
   /** Runs a function body in the page and returns its plain result. */
   evaluate(body: string): Promise<unknown>
+}
+
+/** The place that the operator has chosen for a file. Use one of these soon: the browser waits. */
+export interface ChosenFile {
+  /**
+   * Lets `write` fill the file, and resolves with its path once it is whole. An older file stays until then. Rejects when
+   * `write` does, and when the file can't be saved.
+   */
+  fill(write: (target: Writable) => Promise<void>): Promise<string>
+  /** Nothing comes. */
+  drop(): Promise<void>
 }
 
 export type WindowKey = 'F5' | 'F6' | 'Ctrl+R'

@@ -5,8 +5,8 @@ import type { Protocol } from 'devtools-protocol'
 import type { DevTools, DevToolsSession } from './devtools'
 import { PageMessages } from './messages'
 import type { PageReport } from './pageSide'
-import { chooseSavePath } from './saveDialog'
-import type { Bounds, DesktopNotification, Rectangle, ShellWindow, WindowKey } from './shell'
+import { fillByHost, type SavedFiles } from './savedFiles'
+import type { Bounds, ChosenFile, DesktopNotification, Rectangle, ShellWindow, WindowKey } from './shell'
 
 export interface WindowSurroundings {
   devtools: DevTools
@@ -16,6 +16,7 @@ export interface WindowSurroundings {
   transferDir: string
   answer(from: ShellWindow, channel: string, args: unknown[]): unknown
   openUrl(url: string): void
+  savedFiles: SavedFiles
   answerSaveDialog?(suggestedName: string): string | null | Promise<string | null>
   minimumSize?: { width: number; height: number }
 }
@@ -123,11 +124,11 @@ export class BrowserWindow implements ShellWindow {
     return (answer?.screenInfos ?? []).map(({ left: x, top: y, width, height }) => ({ x, y, width, height }))
   }
 
-  async showSaveDialog(suggestedName: string): Promise<string | null> {
-    const { answerSaveDialog, devtools, session } = this.around
-    return answerSaveDialog
-      ? answerSaveDialog(suggestedName)
-      : chooseSavePath(devtools, session, suggestedName)
+  async saveFile(suggestedName: string): Promise<ChosenFile | null> {
+    const { answerSaveDialog, savedFiles, session } = this.around
+    if (!answerSaveDialog) return savedFiles.choose(session, suggestedName)
+    const path = await answerSaveDialog(suggestedName)
+    return path ? fillByHost(path) : null
   }
 
   async notify({ title, body, icon, silent, sticky }: DesktopNotification, onClick: () => void) {

@@ -5,7 +5,10 @@ import { BrowserWindow, type WindowSurroundings } from './window'
 
 const OPEN_TIMEOUT_MS = 30_000
 
-interface WindowsOptions extends Pick<WindowSurroundings, 'answer' | 'openUrl' | 'transferDir'> {
+interface WindowsOptions extends Pick<
+  WindowSurroundings,
+  'answer' | 'openUrl' | 'transferDir' | 'savedFiles'
+> {
   browser: Browser
   startAddress: string
   /** The script that runs in a new window before the page's own code. It finds the binding in the global scope. */

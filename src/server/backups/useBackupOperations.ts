@@ -1,7 +1,6 @@
 import { ref, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useBusy } from '@/core/asking/useBusy'
-import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
@@ -110,7 +109,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     create: () => run('creating', create),
     removeSelected: () => run('deleting', removeSelected),
     restore: (backup: BackupLine) => run('restoring', () => restore(backup)),
-    download: (backup: BackupLine) => run('downloading', () => holdWindow(download(backup))),
+    download: (backup: BackupLine) => run('downloading', () => download(backup)),
     migrate: () => run('migrating', migrate),
   }
 }
