@@ -219,7 +219,7 @@ it('ends only when a file that is being saved is whole', async () => {
   const path = join(folder, 'backup.zip')
   window.saveFile.mockResolvedValueOnce(fillByHost(path))
   const saved = answers.save_file(from, Buffer.alloc(50_000_000), 'backup.zip')
-  await vi.waitFor(async () => expect(await readdir(folder)).toHaveLength(1), { interval: 1 })
+  await vi.waitFor(async () => expect(String(await readdir(folder))).toContain('backup.zip'), { interval: 1 })
   await close()
   expect((await stat(path)).size).toBe(50_000_000)
   await saved

@@ -56,6 +56,7 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
       const id = randomUUID()
       if (isFolder) {
         const path = await file.fill(target => pipeline([], target)) // the dialog knows only files
+        if (!path) throw new Error('This browser is too old to save folders: it tells no path.')
         await rm(path, { force: true })
         places.set(id, { folder: path })
       } else places.set(id, { file, waiting: setTimeout(() => forget(id), CHOSEN_MS) })
