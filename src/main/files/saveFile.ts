@@ -12,8 +12,8 @@ export async function saveFile(
   try {
     const file = await window.saveFile(suggestedPath)
     if (!file) return { success: false, canceled: true }
-    const bytes = Array.isArray(data) ? Uint8Array.from(data) : Buffer.from(data)
-    await hold(file.fill(target => pipeline([bytes], target)))
+    const content = Array.isArray(data) ? Uint8Array.from(data) : data
+    await hold(file.fill(target => pipeline([content], target)))
     return { success: true }
   } catch (cause) {
     return { success: false, error: (cause as Error).message }
