@@ -99,7 +99,6 @@ export function createServices(context: ServicesContext) {
     'dns-lookup': (_from, hostName) => lookup(hostName),
     ipdata: (_from, ip) => findIpData(ip),
     'connections:read': () => connections.read(),
-    'connections:write': (_from, list) => connections.write(list),
     'connections:ask-keyring': () => context.secrets.askAgain(),
     save_file: (from, data, suggestedPath) => saveFile(from, data, suggestedPath, holdQuit),
     'make-http-request': (_from, request) => makeHttpRequest(request, addresses),
@@ -138,6 +137,7 @@ export function createServices(context: ServicesContext) {
     answers,
     externalEdits,
     notify,
+    writeConnections: connections.write,
     /** The update feed lies on this host; it changes with the operating region. */
     updateHost: regions.updateHost,
 

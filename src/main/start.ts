@@ -144,8 +144,8 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
       externalEdits: services.externalEdits,
       transferPath: shell.transferPath,
     }),
-    async 'connections:write'(from, connections) {
-      await services.answers['connections:write'](from, connections)
+    async 'connections:write'(_from, connections) {
+      await services.writeConnections(connections)
       await certificates.keepOnly(connections.map(connection => connection.url))
     },
     'is-distrusted': (_from, url) => certificates.isDistrusted(url),

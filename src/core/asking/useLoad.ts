@@ -57,6 +57,9 @@ export function useLoad<Reply extends { status: 'ok' }, Content, Question extend
   return { content, failure, isLoading, load }
 }
 
+/** What `useLoad` returns, for the props of components that share it. */
+export type Loaded<Content> = ReturnType<typeof useLoad<{ status: 'ok' }, Content, []>>
+
 const unreadable: Failure = { status: 'error', error: 'unreadable', details: '' }
 
 /** The agent is away, or too slow. */
