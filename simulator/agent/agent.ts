@@ -5,6 +5,7 @@ import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { AgentEvent, AgentPlugin } from '@/core/protocol/agentUpkeep'
 import type { BackupTarget } from '@/core/protocol/backups'
+import type { AgentAction } from '@/core/protocol/envelope'
 import type { FirewallRule } from '@/core/protocol/firewall'
 import type { ScheduledTask, TaskExecution } from '@/core/protocol/tasks'
 import type { AuditEvent, UserSpace } from '@/core/protocol/users'
@@ -372,7 +373,7 @@ export class SimulatedAgent extends Tricks {
       const reply = await this.play(action, parameters, async () => {
         const act = actions[action]
         if (!act) throw new Refusal('unknown-action', `This agent doesn't know "${action}"`)
-        checkRight(this.users.rightsOf(session.user), action, parameters)
+        checkRight(this.users.rightsOf(session.user), action as AgentAction, parameters)
         return (await act(parameters as never, { agent: this, session })) ?? {}
       })
       return { status: 'ok', ...reply }
