@@ -1,6 +1,8 @@
 import { sendRequest } from '../connections/requests'
 import { changesSomething, patienceMs } from '../protocol/changes'
 import type { AgentAction, AgentReply, Answer, Sent, Success } from '../protocol/envelope'
+import { withoutNull } from '../protocol/withoutNull'
+import { joinSentences } from '../texts/sentences'
 import { isPlainObject } from '../values/isPlainObject'
 
 type Rest<Action extends AgentAction> =
@@ -28,23 +30,18 @@ export async function askAgent<Action extends AgentAction>(
   }
 }
 
-/** Agents explain a refusal in different places, and some send null for what they don't have. */
+/** Agents explain a refusal in different places: some name the reason in `parameters.error`, beside a code. */
 export function answerOf<Action extends AgentAction>(reply: AgentReply): Answer<Action> {
-  const parameters = isPlainObject(reply.parameters) ? withoutNull(reply.parameters) : reply.parameters
-  const found = { ...reply, parameters }
-  if (reply.status === 'ok') return withoutNull(found) as Success<Action>
+  const found = withoutNull(reply)
+  if (found.status === 'ok') return found as Success<Action>
 
-  const more = (isPlainObject(parameters) ? parameters : {}) as Record<string, unknown>
-  return {
-    ...withoutNull(found),
-    status: 'error',
-    error: firstText(reply.error, more.error),
-    details: firstText(reply.details, more.details, reply.message, more.message),
-  }
+  const more: Record<string, unknown> = isPlainObject(found.parameters) ? found.parameters : {}
+  const error = firstText(found.error, more.error)
+  const reason = firstText(more.error)
+  const details = firstText(found.details, more.details, found.message, more.message)
+  const isTold = reason === error || details.includes(reason)
+  return { ...found, status: 'error', error, details: isTold ? details : joinSentences(reason, details) }
 }
-
-const withoutNull = (members: object) =>
-  Object.fromEntries(Object.entries(members).filter(([, value]) => value !== null && value !== undefined))
 
 const firstText = (...values: unknown[]) =>
   values.find((value): value is string => typeof value === 'string' && value !== '') ?? ''

@@ -13,6 +13,15 @@ it.each<[AgentReply, string]>([
   [{ error: 'server-locked' }, '[server-locked]'],
   [{ parameters: { error: 'no-space', details: 'Disk full' } }, '[no-space] Disk full'],
   [{ error: 'steam-error', parameters: { message: 'Wrong code' } }, '[steam-error] Wrong code'],
+  [
+    { error: 'config-error', parameters: { error: 'Line 3: expected =' } },
+    '[config-error] Line 3: expected =',
+  ],
+  [
+    { error: 'config-error', details: 'Not saved', parameters: { error: 'Line 3 is empty' } },
+    '[config-error] Line 3 is empty. Not saved',
+  ],
+  [{ error: '磁盘已满' }, '磁盘已满'],
   [{ error: 'Access is denied', details: 'Access is denied' }, 'Access is denied'],
   [{ error: 7 as never, details: null as never, parameters: null }, 'The agent gave no reason.'],
 ])('a reply %j reads "%s"', (reply, text) => {
@@ -20,7 +29,14 @@ it.each<[AgentReply, string]>([
   expect(answer.status === 'error' && reasonOf(answer)).toBe(text)
 })
 
-it('counts null where a list or figure should be as missing', () => {
-  const answer = answerOf<'servers'>({ status: 'ok', servers: null, parameters: { count: null, page: 1 } })
-  expect(answer).toEqual({ status: 'ok', parameters: { page: 1 } })
+it('counts null as missing, but not in what goes back to the agent', () => {
+  const game = { notifications: { shutdown: null } }
+  const reply = {
+    ...{ status: 'ok', system: { cpu: null, memory: 1 }, servers: [{ id: 'a', environment: null, game }] },
+    parameters: { count: null, content: { seed: null }, filetree: { 'a.txt': null }, mods: [{ name: null }] },
+  }
+  expect(answerOf<'servers'>(reply as AgentReply)).toStrictEqual({
+    ...{ status: 'ok', system: { memory: 1 }, servers: [{ id: 'a', game }] },
+    parameters: { content: { seed: null }, filetree: { 'a.txt': null }, mods: [{}] },
+  })
 })

@@ -9,6 +9,6 @@ export function reasonOf({ error, details, mayBeDone }: Failure): string {
   if (error === 'expired') return translate('errors.agent_silent')
   if (error === 'unreadable') return translate('errors.invalid_response')
   // Some agents put a whole sentence where the code belongs.
-  const code = error && !/\s/.test(error) ? `[${error}]` : error
+  const code = /^[\w.-]+$/.test(error) ? `[${error}]` : error
   return [code, details === error ? '' : details].filter(Boolean).join(' ') || translate('errors.no_reason')
 }

@@ -2,6 +2,7 @@ import { isBrowserMode } from '@/bridge/browserMode'
 import { parseExactJson } from '../values/exactNumbers'
 import type { AgentReply } from '../protocol/envelope'
 import type { AgentHealth, SystemInfo } from '../protocol/host'
+import { withoutNull } from '../protocol/withoutNull'
 import { buildAgentSocketUrl, findSocketAddress } from './addresses'
 import { healthOf, signIn, systemInfoOf } from './handshake'
 import { probeAgentCredentials, probeAgentStatus } from './probes'
@@ -159,11 +160,12 @@ export function dispatchAgentMessage(record: AgentConnection, text: string, bus:
   if (typeof message !== 'object' || message === null) return false
 
   record.lastHeardMs = performance.now()
-  if (message.action === 'agent_health') record.systemHealth = healthOf(message as AgentHealth)
-  else if (message.action === 'system_info') record.systemInfo = systemInfoOf(message as SystemInfo)
+  const data = withoutNull(message)
+  if (data.action === 'agent_health') record.systemHealth = healthOf(data as AgentHealth)
+  else if (data.action === 'system_info') record.systemInfo = systemInfoOf(data as SystemInfo)
 
   answerRequest(record, message)
-  bus.emit('data', { agent: record.name, data: message })
+  bus.emit('data', { agent: record.name, data })
   return true
 }
 

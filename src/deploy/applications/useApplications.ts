@@ -31,11 +31,11 @@ export interface NewInstance {
 export function useApplications(agent: string) {
   const catalogue = useLoad(
     () => askAgent(agent, 'application_list', {}),
-    reply => reply.parameters?.applications && flattenCatalogue(reply.parameters.applications),
+    reply => flattenCatalogue(reply.parameters?.applications ?? {}),
   )
   const installed = useLoad(
     () => askAgent(agent, 'applications', {}),
-    reply => reply.parameters?.instances,
+    reply => reply.parameters?.instances ?? [],
   )
 
   const os = computed(() => getConnection(agent)?.systemInfo?.os)
@@ -65,7 +65,7 @@ export function useApplications(agent: string) {
     verifying()
     const outcome = await verifyInstall(id, async () => {
       const reply = await askAgent(agent, 'applications', {})
-      return reply.status === 'ok' ? reply.parameters?.instances : undefined
+      return reply.status === 'ok' ? (reply.parameters?.instances ?? []) : undefined
     })
     void loadAll()
     if (outcome === 'verified') return tellSuccess('installed')

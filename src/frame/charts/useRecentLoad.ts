@@ -46,11 +46,10 @@ export function useRecentLoad(agent: string, server: string, title: string | und
       const since = Math.floor(Date.now() / 1_000) - HOUR_S
       const reply = await askAgent(agent, 'server_metrics', { server, up_to_timestamp: since })
       if (gone.aborted) return
-      const samples = reply.status === 'ok' ? reply.parameters?.metrics : undefined
-      hasFailed.value = !Array.isArray(samples)
-      if (!Array.isArray(samples)) return
+      hasFailed.value = reply.status === 'error'
+      if (reply.status === 'error') return
       asking.stop()
-      show(samples)
+      show(reply.parameters?.metrics ?? [])
     }, ASK_AGAIN_MS),
   )
   useTopic(agent, server, 'server.metrics', sample => grow({ date: Date.now() / 1_000, ...sample }))

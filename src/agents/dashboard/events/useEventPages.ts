@@ -51,7 +51,7 @@ export function useEventPages(agent: string) {
     ready.value = true
 
     sentFrom = from
-    const found = reply.status === 'ok' ? reply.parameters : undefined
+    const found = reply.status === 'ok' ? (reply.parameters ?? {}) : undefined
     events.value = Array.isArray(found?.events) ? found.events : []
     totalCount.value = found?.data?.total_count ?? events.value.length
     const to = found?.data?.to

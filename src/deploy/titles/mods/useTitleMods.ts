@@ -10,7 +10,7 @@ export type TitleMods = ReturnType<typeof useTitleMods>
 export function useTitleMods(agent: string, title: string | null) {
   const { content, failure, isLoading, load } = useLoad(
     () => askAgent(agent, 'title_mods', { title }),
-    reply => reply.parameters?.mods,
+    reply => reply.parameters?.mods ?? [],
   )
 
   /** As it is typed; a long list is searched once the operator pauses. */

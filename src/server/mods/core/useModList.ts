@@ -73,18 +73,16 @@ export function useModList(
 
   // What the agent's repository holds of it
 
-  /** Unknown when the agent doesn't say. */
+  /** Unknown when the agent refuses to tell. */
   const bindings = shallowRef<{ ids: ReadonlySet<string>; versions: Record<string, unknown> }>()
   const beginBindings = useLatest()
   async function loadBindings() {
     const isLatest = beginBindings()
     const reply = await askAgent(agent, 'server_mod_bindings', { server })
     if (!isLatest()) return
-    const { server_mod_bindings: ids, versions } = (reply.status === 'ok' && reply.parameters) || {}
-    bindings.value =
-      ids === undefined
-        ? undefined
-        : { ids: new Set((ids ?? []).map(String)), versions: isPlainObject(versions) ? versions : {} }
+    if (reply.status === 'error') return void (bindings.value = undefined)
+    const { server_mod_bindings: ids = [], versions } = reply.parameters ?? {}
+    bindings.value = { ids: new Set(ids.map(String)), versions: isPlainObject(versions) ? versions : {} }
   }
 
   const repository = shallowRef(new Map<string, RepositoryMod>())
