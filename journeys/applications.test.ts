@@ -12,6 +12,7 @@ async function installMySql(app: App) {
 }
 
 test('an operator installs a database server and puts a database on it', async ({ app, agent }) => {
+  agent.writesEmptyListsAsNull = true
   await app.openAgent('applications')
   await app.sees('No applications are installed yet.')
   await installMySql(app)

@@ -54,6 +54,22 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   await app.sees('[mod-error] The server is locked')
 })
 
+test('a server mod is dragged, whichever way the agent counts places', async ({ app, agent }) => {
+  const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta' })
+  for (const [level, id] of [21, 22, 23, 24].entries())
+    server.record.mods!.push({ mod_id: id, folder: `@Server${id}`, level, server_mod: true })
+  await app.openServer(server.id, 'Mods')
+  const line = (id: number) => app.page.getByRole('listitem').filter({ hasText: `@Server${id}` })
+  agent.mods.counting = 'inGroup'
+  await line(21).dragTo(line(23))
+  await expect.poll(() => orderOf(server)).toEqual([11, 12, 22, 23, 21, 24])
+  await app.sees('Mod order updated for "@Server21"')
+  await line(24).dragTo(line(22))
+  await expect.poll(() => orderOf(server)).toEqual([11, 12, 24, 22, 23, 21])
+  expect(agent.requestsFor('mod_change')).toHaveLength(3) // by now the manager knows
+  await app.missesText(/Failed to update/)
+})
+
 test('a mod comes from the catalogue through its download onto the server', async ({
   app,
   agent,
@@ -61,6 +77,8 @@ test('a mod comes from the catalogue through its download onto the server', asyn
 }) => {
   fillCatalogue(outside, { 21: 'Winter Roads', 22: 'Winter Fishing', 11: 'Alpha' })
   const server = addDayz(agent, { 11: 'Alpha' })
+  agent.mods.writesDetailsAsText = true
+  agent.pace.workMs = 400
   await app.openServer(server.id, 'Mods')
   await app.press('Add Workshop Mod')
   const catalogue = app.within('Mod Management')
@@ -69,8 +87,10 @@ test('a mod comes from the catalogue through its download onto the server', asyn
   for (const name of ['Winter Roads', 'Winter Fishing']) await catalogue.rowWith(name).press('Add')
   agent.refuse('download_mod', 'steam-error', 'No such item', { times: 1 })
   await catalogue.press('Download and add mods')
-  await app.sees('[steam-error] No such item')
+  await expect.poll(() => agent.downloads.running).toHaveLength(1)
+  await agent.restart() // and so it forgets the download
   await app.sees(/Winter (Roads|Fishing) installed/)
+  await app.sees('[steam-error] No such item')
   await expect.poll(() => server.record.mods?.length).toBe(2)
   await catalogue.sees('No mods staged.')
   await catalogue.press('Close')
@@ -95,14 +115,15 @@ test('a purged mod takes its folder along, but never a folder that isn’t its o
 
 test('missing bindings are restored, and one that is refused is named', async ({ app, agent }) => {
   const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma' })
-  for (const id of ['11', '12']) agent.mods.unbound.add(id)
+  for (const id of ['11', '12', '13']) agent.mods.unbound.add(id)
+  agent.writesEmptyListsAsNull = true
   await app.openServer(server.id, 'Mods')
   await app.rowWith('@Beta').sees('No Binding')
   agent.refuse('install_mod', 'mod-error', 'Disk full', { times: 1 })
   await app.press('Restore bindings')
   await app.press('Yes')
-  await app.sees('Failed to restore binding for mod 11: [mod-error] Disk full')
-  await app.sees('1 mod(s) restored, 1 failed')
+  await app.sees('Failed to restore binding for mod @Alpha (11): [mod-error] Disk full')
+  await app.sees('2 mod(s) restored, 1 failed')
   await app.rowWith('@Beta').missesText('No Binding')
   await app.rowWith('@Alpha').sees('No Binding')
 })
@@ -130,16 +151,19 @@ test('a mod list goes from one server to another, whatever happens to its tab', 
   await app.press(/I understand that all existing mods/)
   const install = agent.hold('install_mod')
   agent.refuse('install_mod', 'mod-error', 'Disk full', { times: 1 })
+  agent.refuse('remove_mod', 'mod-error', 'In use', { when: ({ entity_id }) => entity_id === 32 })
+  target.record.mods!.push({ mod_id: 32, folder: '@Newer', level: 1 }) // by somebody else, meanwhile
   await app.press('Start Import')
-  await app.sees('Failed to add mod 11: [mod-error] Disk full')
+  await agent.received('install_mod', 2)
 
   await app.open('/')
   await app.openServer(target.id, 'Mods')
   await app.sees('Importing modlist... Please do not close this window.')
   install.release()
   await app.sees('5 added, 1 failed (0 skipped)')
-  await app.sees('@Alpha (11)')
-  expect(orderOf(target)).toEqual([12, 13, 14, 21, 22])
+  await app.sees('Failed to add mod @Alpha (11): [mod-error] Disk full')
+  await app.sees('Mod "@Newer" failed to remove: [mod-error] In use')
+  expect(orderOf(target)).toEqual([32, 12, 13, 14, 21, 22])
   await app.sees('@Beta')
 })
 
@@ -234,6 +258,7 @@ test('Project Zomboid items are switched in parts, refreshed and imported', asyn
     ...{ id: 'knox', title: 'pzomboid', state: 'server.running' },
     record: { mods: [{ mod_id: 51, folder: 'Kitchens', level: 0, server_mod: false }] },
   })
+  agent.mods.writesDetailsAsText = true
   await app.openServer(server.id, 'Mods')
 
   agent.refuse('mod_change', 'mod-error', 'Locked', { times: 1 })
@@ -254,9 +279,11 @@ test('Project Zomboid items are switched in parts, refreshed and imported', asyn
   await app.press('Share Modlist')
   await app.press('Import Cleartext IDs')
   await app.fill(/Paste Steam Workshop IDs/, '51;53\n52')
+  // Until it has taken up what it has downloaded, the agent doesn't know it.
+  agent.refuse('mod', 'unknown-mod', undefined, { times: 3, when: ({ entity_id }) => entity_id === 52 })
   await app.press('Import and Add')
   await app.press('Yes')
-  await app.sees('Failed to add mod 53: [mod-error] The mod has no subitems')
+  await app.sees('Failed to add mod Radio (53): [mod-error] The mod has no subitems')
   await app.sees('1 added, 1 failed (1 skipped)')
   expect(orderOf(server)).toEqual([51, 52])
 })

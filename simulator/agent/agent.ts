@@ -101,6 +101,8 @@ export class SimulatedAgent extends Tricks {
     titles: () => ({ titles: this.titles.catalogue() }),
     universe_status: () => ({ universe_status: { 'steam:indexer': true, 'steam:workshop:dayz': true } }),
   }
+  /** Writes null for lists that are empty. */
+  writesEmptyListsAsNull = false
   /** Turns every sign-in away for a while, as after too many wrong ones. */
   blocksSignIn = false
 
@@ -176,6 +178,13 @@ export class SimulatedAgent extends Tricks {
 
   async comeBack() {
     await this.listen()
+  }
+
+  /** The program starts anew, and knows nothing more of what it was downloading. */
+  async restart() {
+    await this.goAway()
+    this.downloads.forget()
+    await this.comeBack()
   }
 
   hangUp() {
@@ -376,13 +385,21 @@ export class SimulatedAgent extends Tricks {
         checkRight(this.users.rightsOf(session.user), action as AgentAction, parameters)
         return (await act(parameters as never, { agent: this, session })) ?? {}
       })
-      return { status: 'ok', ...reply }
+      return { status: 'ok', ...(this.writesEmptyListsAsNull ? withNullForEmptyLists(reply) : reply) }
     } catch (cause) {
       if (cause instanceof Refusal)
         return { status: 'error', error: cause.code, details: cause.details, ...cause.more }
       return { status: 'error', error: 'agent-error', details: (cause as Error).message }
     }
   }
+}
+
+function withNullForEmptyLists(reply: object): object {
+  const write = ([name, value]: [string, unknown]) => {
+    if (name === 'parameters') return [name, withNullForEmptyLists(value as object)]
+    return [name, Array.isArray(value) && !value.length ? null : value]
+  }
+  return Object.fromEntries(Object.entries(reply).map(write))
 }
 
 export function startAgent(options?: AgentOptions): Promise<SimulatedAgent> {

@@ -41,12 +41,17 @@ export class Downloads {
       this.announce(download)
       await this.agent.work()
     }
-    this.running.splice(this.running.indexOf(download), 1)
     this.keep(download)
     if (download.isCancelled) return false
+    this.running.splice(this.running.indexOf(download), 1)
     download.state = 'completed'
     this.announce(download)
     return true
+  }
+
+  /** As after a restart of the agent. */
+  forget() {
+    for (const download of this.running.splice(0)) download.isCancelled = true
   }
 
   cancel(type: string, id: string) {

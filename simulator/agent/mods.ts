@@ -28,6 +28,12 @@ export class ModRepository {
   /** The game of a workshop item, by its id, where that isn't DayZ. */
   readonly games = new Map<string, string>()
 
+  /** How places of server mods are counted; by default over all mods, but a step within the group. */
+  counting?: 'overAll' | 'inGroup'
+
+  /** Tells what it knows of an item as JSON text. */
+  writesDetailsAsText = false
+
   constructor(private agent: SimulatedAgent) {}
 
   add(id: ModId, mod: Partial<SimulatedMod> = {}): SimulatedMod {
@@ -91,7 +97,8 @@ export const modActions: ActionsOf<ModActions> = {
     const mod = agent.mods.find(entity_id)
     if (!mod || (type === 'steam' && Number.isNaN(Number(entity_id))))
       throw new Refusal('unknown-mod', 'The mod is absent from the database')
-    return { parameters: { details: { downloaded: mod.isDownloaded, ...mod.details } } }
+    const details = { downloaded: mod.isDownloaded, ...mod.details }
+    return { parameters: { details: agent.mods.writesDetailsAsText ? JSON.stringify(details) : details } }
   },
 
   download_mod({ entity_id, title, source }, { agent }) {
@@ -175,11 +182,11 @@ export const modActions: ActionsOf<ModActions> = {
     const entry = findEntry(server, entity_id)
     if (!entry) throw new Refusal('mod-error', 'The server has no such mod')
     if (subitems) entry.metadata = JSON.stringify(subitems)
-    // One step counts within the group; any other place counts over all mods, those that players load first.
     const isStep =
       (entry.server_mod ?? false) === server_mod && Math.abs(hierarchy - (entry.level ?? 0)) === 1
     entry.server_mod = server_mod
-    const before = server_mod && !isStep ? groupOf(server, false).length : 0
+    const isInGroup = agent.mods.counting ? agent.mods.counting === 'inGroup' : isStep
+    const before = server_mod && !isInGroup ? groupOf(server, false).length : 0
     const group = groupOf(server, server_mod).filter(mod => mod !== entry)
     group.splice(Math.max(0, hierarchy - before), 0, entry)
     group.forEach((mod, level) => (mod.level = level))

@@ -27,10 +27,17 @@ export function downloadsOf(agent: string): AgentDownloads {
   return downloads
 }
 
-/** Takes over the agent's own list: pushes are missed while it isn't connected. */
-export async function readDownloads(agent: string) {
+const readings = new Map<string, Promise<boolean>>()
+
+/** Takes over the agent's own list: pushes are missed while it isn't connected. False when it couldn't be read. */
+export function readDownloads(agent: string): Promise<boolean> {
+  const reading = readings.get(agent) ?? read(agent).finally(() => readings.delete(agent))
+  readings.set(agent, reading)
+  return reading
+}
+
+async function read(agent: string) {
   const downloads = downloadsOf(agent)
-  if (downloads.isReading) return
   const askedAt = Date.now()
   downloads.isReading = true
   const reply = await askAgent(agent, 'steam_list_downloads')
@@ -43,6 +50,7 @@ export async function readDownloads(agent: string) {
     console.warn('[DownloadResync] Failed to get steam downloads list:', reply.error)
   }
   readAgainLater(agent)
+  return reply.status === 'ok'
 }
 
 function takeList({ active }: AgentDownloads, records: (DownloadRecord | null)[], askedAt: number) {
@@ -66,14 +74,14 @@ function takeList({ active }: AgentDownloads, records: (DownloadRecord | null)[]
 function readAgainLater(agent: string) {
   const { active } = downloadsOf(agent)
   if (timers.has(agent) || !active.size) return
-  const read = () => {
+  const readAgain = () => {
     timers.delete(agent)
     const connection = getConnection(agent)
     if (!connection) active.clear()
     else if (connection.isAuthenticated) void readDownloads(agent)
     else readAgainLater(agent)
   }
-  timers.set(agent, setTimeout(read, active.size >= 5 ? 5_000 : active.size >= 2 ? 6_000 : 8_000))
+  timers.set(agent, setTimeout(readAgain, active.size >= 5 ? 5_000 : active.size >= 2 ? 6_000 : 8_000))
 }
 
 function track(active: AgentDownloads['active'], { key, type, content }: DownloadName): ActiveDownload {

@@ -3,7 +3,7 @@ import { getConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
 import { MINUTE } from '../values/time'
 import type { ActiveDownload } from './activeDownload'
-import { downloadsOf } from './agentDownloads'
+import { downloadsOf, readDownloads } from './agentDownloads'
 
 export type DownloadEnd =
   | 'done'
@@ -22,6 +22,8 @@ export interface DownloadWait {
   key: string
   /** Asks the agent whether it has the whole. Needed while it lists no such download. */
   isThere: () => Promise<boolean | Failure>
+  /** Answers why the agent won't download it any more. An agent that restarted may have forgotten it. */
+  askAgain: () => Promise<Failure | undefined>
   /** Called once the download shows. */
   begun?: () => void
   signal?: AbortSignal
@@ -38,15 +40,17 @@ const QUESTIONS = 24
  * Waits for a download that an agent has been asked for. While the agent is away the clock stands still, and an answer
  * that didn't come says nothing.
  */
-export async function awaitDownload(
-  agent: string,
-  { key, isThere, begun, signal, beginMs = 3 * MINUTE, stillMs = 60 * MINUTE, pauseMs = 5_000 }: DownloadWait,
-): Promise<DownloadEnd> {
+export async function awaitDownload(agent: string, wait: DownloadWait): Promise<DownloadEnd> {
+  const { key, isThere, askAgain, begun, signal } = wait
+  const { beginMs = 3 * MINUTE, stillMs = 60 * MINUTE, pauseMs = 5_000 } = wait
   const listed = () => downloadsOf(agent).active.get(key)
   const running = () => (listed()?.state === 'completed' ? undefined : listed())
   const isAway = () => !getConnection(agent)?.isAuthenticated
   let hasBegun = false
   let questions = 0
+  let wasAway = false
+  let isListOld = false
+  let isAskedAgain = false
   let standsSince = Date.now()
 
   while (!signal?.aborted) {
@@ -55,8 +59,10 @@ export async function awaitDownload(
       await until(() => !isAway() || !getConnection(agent), signal)
       if (!getConnection(agent)) return 'ended'
       standsSince += Date.now() - lostAt
+      wasAway = isListOld = true
       continue
     }
+    if (isListOld) isListOld = !(await readDownloads(agent))
 
     if (listed() && !hasBegun) {
       hasBegun = true
@@ -74,6 +80,14 @@ export async function awaitDownload(
 
     const answer = await isThere()
     if (answer === true) return 'done'
+    if (answer === false && wasAway && !isListOld && !isAskedAgain) {
+      isAskedAgain = true
+      if (await askAgain()) return 'refused'
+      hasBegun = false
+      questions = 0
+      standsSince = Date.now()
+      continue
+    }
     const isRefusal = answer !== false && answer.error !== 'expired' && answer.error !== 'unsent'
     if (hasBegun && isRefusal) return 'refused'
     if (hasBegun && answer === false && ++questions >= QUESTIONS) return 'incomplete'

@@ -99,9 +99,10 @@ type Answer = boolean | Failure
 
 function wait(isThere: () => Answer) {
   let end: string | undefined
-  const waiting = awaitDownload('fra', { key: 'mod_steam-7', isThere: async () => isThere() })
+  const askAgain = vi.fn(async () => undefined)
+  const waiting = awaitDownload('fra', { key: 'mod_steam-7', isThere: async () => isThere(), askAgain })
   void waiting.then(result => (end = result))
-  return { pass: (ms: number) => vi.advanceTimersByTimeAsync(ms), end: () => end }
+  return { pass: (ms: number) => vi.advanceTimersByTimeAsync(ms), end: () => end, askAgain }
 }
 
 it('waits as long as a download goes on, through a lost connection and lost answers', async () => {
@@ -117,6 +118,7 @@ it('waits as long as a download goes on, through a lost connection and lost answ
   connection.isAuthenticated = false
   await pass(600 * MINUTE)
   connection.isAuthenticated = true
+  lists.answer = async () => []
   tell('completed')
   answer = { status: 'error', error: 'expired', details: '' }
   await pass(MINUTE)
@@ -124,6 +126,21 @@ it('waits as long as a download goes on, through a lost connection and lost answ
   answer = true
   await pass(5_000)
   expect(end()).toBe('done')
+})
+
+it('asks once more for what the agent has forgotten while it was away', async () => {
+  const { pass, end, askAgain } = wait(() => false)
+  tell('started')
+  for (let loss = 0; loss < 2; loss++) {
+    await pass(MINUTE)
+    connection.isAuthenticated = false
+    await pass(MINUTE)
+    connection.isAuthenticated = true
+    await pass(1_000)
+    expect(askAgain).toHaveBeenCalledOnce()
+    tell('started')
+  }
+  expect(end()).toBeUndefined()
 })
 
 it.each<[string, Answer, () => void, number]>([

@@ -4,6 +4,7 @@ import { awaitDownload, type DownloadEnd, type DownloadWait } from '../downloads
 import type { Answer, Failure, Sent } from '../protocol/envelope'
 import type { ModId } from '../protocol/mods'
 import { HOUR } from '../values/time'
+import { isItemDownloaded, isUnregisteredModReply } from './modReply'
 
 /** Steps of the installation of a mod, as the agent needs them. A lost connection only delays them. */
 
@@ -11,9 +12,8 @@ const itemOf = (id: ModId, source: 'steam' | 'umod' = 'steam') =>
   source === 'steam' ? { entity_id: Number(id), type: source } : { entity_id: id }
 
 function hasWhole(reply: Answer<'mod'>): boolean | Failure {
-  if (reply.status !== 'ok') return reply
-  const details = reply.parameters?.details
-  return typeof details === 'object' && ['true', '1'].includes(String(details?.downloaded))
+  if (reply.status === 'ok') return isItemDownloaded(reply)
+  return isUnregisteredModReply(reply) ? false : reply
 }
 
 /** Whether the agent's repository has the whole item. */
@@ -38,16 +38,19 @@ export async function fetchMod(
   const { entity_id: id, source } = request
   const known = await askThroughLoss(agent, 'mod', itemOf(id, source), undefined, absenceMs)
   if (hasWhole(known) === true) return { end: 'done' }
-  const reply = await askThroughLoss(agent, 'download_mod', request, undefined, absenceMs)
-  // An agent that is slow to answer may have begun all the same.
-  if (reply.status === 'error' && reply.error !== 'expired') return { end: 'notAccepted', failure: reply }
+  const ask = async () => {
+    const reply = await askThroughLoss(agent, 'download_mod', request, undefined, absenceMs)
+    // An agent that is slow to answer may have begun all the same.
+    return reply.status === 'error' && reply.error !== 'expired' ? reply : undefined
+  }
+  const failure = await ask()
+  if (failure) return { end: 'notAccepted', failure }
   began?.()
   const isThere = () => isModDownloaded(agent, id, source)
   // Agents list only what comes from Steam; the rest has to be asked for.
   const pace = source && { beginMs: HOUR / 2, pauseMs: 2_000 }
-  return {
-    end: await awaitDownload(agent, { key: `mod_${source ?? 'steam'}-${id}`, isThere, ...pace, ...wait }),
-  }
+  const key = `mod_${source ?? 'steam'}-${id}`
+  return { end: await awaitDownload(agent, { key, isThere, askAgain: ask, ...pace, ...wait }) }
 }
 
 /** Puts a mod on a server. One that is there already is a success; else the refusal is returned. */

@@ -8,14 +8,20 @@ import { notify } from './notificationService'
  * Tells the operator why an agent didn't do something. The text says what it was; the reason stands where it names
  * `{error}`, else below it. What may have been done isn't called failed: a warning says that nobody knows.
  */
-export function notifyFailure(key: TextKey, failure: Failure, names: Record<string, unknown> = {}) {
+export function notifyFailure(
+  key: TextKey,
+  failure: Failure,
+  names: Record<string, unknown> = {},
+  /** As of every notification: 0 for one that waits until it is closed. */
+  duration?: number,
+) {
   const error = reasonOf(failure)
   const isNamed = translate(key).includes('{error}')
-  tellFailure(translate(key, { error, ...names }), failure, isNamed ? '' : error)
+  tellFailure(translate(key, { error, ...names }), failure, isNamed ? '' : error, duration)
 }
 
 /** The same for screens that speak English by design: `title` says what failed. */
-export function tellFailure(title: string, failure: Failure, reason = reasonOf(failure)) {
-  if (failure.mayBeDone) notify({ type: 'warning', title: reasonOf(failure) })
-  else notify({ type: 'error', title, text: reason })
+export function tellFailure(title: string, failure: Failure, reason = reasonOf(failure), duration?: number) {
+  if (failure.mayBeDone) notify({ type: 'warning', title: reasonOf(failure), duration })
+  else notify({ type: 'error', title, text: reason, duration })
 }

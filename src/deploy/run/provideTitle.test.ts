@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { dropConnection, newConnection, storeConnection } from '@/core/connections/registry'
 import { newDownload, takeProgress } from '@/core/downloads/activeDownload'
 import { downloadsOf } from '@/core/downloads/agentDownloads'
 import type { TitleStatus } from '@/core/protocol/titles'
@@ -8,14 +9,19 @@ import { provideTitle } from './provideTitle'
 
 const agent = vi.hoisted(() => ({
   manifest: { status: 'ok' } as object,
+  manifestsAsked: 0,
+  status: undefined as object | undefined,
   statusAt: (_ms: number): object => ({}),
   start: 0,
 }))
 vi.mock('./askDuringRun', () => ({
   askDuringRun: async (_: string, action: string) =>
     action === 'titles_status'
-      ? { status: 'ok', titles: [{ title: 'valheim', ...agent.statusAt(Date.now() - agent.start) }] }
-      : agent.manifest,
+      ? (agent.status ?? {
+          status: 'ok',
+          titles: [{ title: 'valheim', ...agent.statusAt(Date.now() - agent.start) }],
+        })
+      : (agent.manifestsAsked++, agent.manifest),
 }))
 
 beforeAll(() => loadTranslations('en'))
@@ -23,6 +29,8 @@ beforeEach(() => {
   vi.useFakeTimers()
   agent.start = Date.now()
   agent.manifest = { status: 'ok' }
+  agent.manifestsAsked = 0
+  agent.status = undefined
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -66,6 +74,23 @@ it.each([
   const [reason, tookMs] = await provided
   expect(reason).toBe(error)
   expect(Math.abs(Number(tookMs) - afterMs)).toBeLessThan(8_000)
+})
+
+it('a title that the agent forgot when it restarted is asked for once more', async () => {
+  const connection = newConnection({ name: 'fra', websocket: {} as WebSocket })
+  storeConnection(connection)
+  setTimeout(() => (connection.websocket = {} as WebSocket), 20_000)
+  agent.statusAt = ms => ({ downloading: ms > 0 && (ms < 20_000 || agent.manifestsAsked > 1) && ms < 60_000 })
+  const provided = provideTitle('fra', 'valheim', 'public', () => {})
+  await vi.advanceTimersByTimeAsync(2 * MINUTE)
+  expect((await provided)?.error).toBe('Title download appears to have failed for valheim')
+  expect(agent.manifestsAsked).toBe(2)
+  dropConnection('fra')
+})
+
+it('whoever may not read what is installed leaves it to the agent', async () => {
+  agent.status = { status: 'error', error: 'permission-denied', details: '' }
+  expect(await provideTitle('fra', 'valheim', 'public', () => {})).toBeUndefined()
 })
 
 it('a long download may take its time as long as it moves', async () => {

@@ -1,3 +1,4 @@
+import { getConnection } from '@/core/connections/registry'
 import { downloadsOf } from '@/core/downloads/agentDownloads'
 import type { Failure } from '@/core/protocol/envelope'
 import type { InstallId, TitleStatus } from '@/core/protocol/titles'
@@ -27,11 +28,15 @@ export async function provideTitle(
   const installId = titleInstallId(title, branch)
   tell(translate('ServerDeploy.run.checkingTitle'))
   const status = await readStatus(agent, installId)
-  if ('error' in status) return status
+  if ('error' in status) {
+    // Whoever may deploy needn't have the right to read this: the agent itself knows whether it has the title.
+    return ['unsent', 'expired'].includes(status.error) ? status : undefined
+  }
   if (!status.downloaded) {
+    const start = () => startDownload(agent, title, branch, tell)
     if (status.downloading) tell(translate('ServerDeploy.run.alreadyDownloading'))
-    const refusal = status.downloading ? undefined : await startDownload(agent, title, branch, tell)
-    const fault = refusal ?? (await waitForTitle(agent, installId, tell))
+    const refusal = status.downloading ? undefined : await start()
+    const fault = refusal ?? (await waitForTitle(agent, installId, start, tell))
     if (fault) return fault
   }
   tell(translate('ServerDeploy.run.titleReady'))
@@ -50,7 +55,15 @@ async function startDownload(agent: string, title: string, branch: string, tell:
   return isRefused ? reply : failure(translate('ServerDeploy.run.downloadNotStarted'))
 }
 
-async function waitForTitle(agent: string, installId: InstallId, tell: Tell): Promise<Failure | undefined> {
+async function waitForTitle(
+  agent: string,
+  installId: InstallId,
+  startAgain: () => Promise<Failure | undefined>,
+  tell: Tell,
+): Promise<Failure | undefined> {
+  const socketOf = () => getConnection(agent)?.websocket
+  const socket = socketOf()
+  let hasStartedAgain = false
   let shownAt = Date.now()
   let movedAt = Date.now()
   let before: unknown
@@ -71,8 +84,15 @@ async function waitForTitle(agent: string, installId: InstallId, tell: Tell): Pr
       before = data?.downloaded ?? percentage
       if (status.downloading || status.locked) shownAt = Date.now()
     }
-    if (Date.now() - shownAt > GAP_MS)
-      return failure(translate('ServerDeploy.run.downloadFailed', { installId }))
+    if (Date.now() - shownAt > GAP_MS) {
+      // An agent that restarted may have forgotten the download.
+      if (socketOf() === socket || hasStartedAgain)
+        return failure(translate('ServerDeploy.run.downloadFailed', { installId }))
+      hasStartedAgain = true
+      const refusal = await startAgain()
+      if (refusal) return refusal
+      shownAt = movedAt = Date.now()
+    }
     if (Date.now() - movedAt > STILL_MS)
       return failure(translate('ServerDeploy.run.downloadTimeout', { installId }))
     await pause(POLL_MS)

@@ -1,10 +1,9 @@
 import type { WorkshopCatalogEntry } from '@/bridge/channels'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { installMod, removeFromServer } from '@/core/mods/installMod'
-import { notify } from '@/core/notifications/notificationService'
-import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { translate } from '@/core/texts/texts'
+import { tellEnd } from '../core/modWork'
 import type { ArmaModEntry } from './armaMods'
 
 /**
@@ -17,10 +16,10 @@ export async function reindexMods(
   mods: readonly ArmaModEntry[],
   find: (id: string) => WorkshopCatalogEntry | undefined,
 ) {
-  let kept = 0
+  const kept: string[] = []
   const keep = (mod: ArmaModEntry, refusal: Failure) => {
-    kept++
-    notifyFailure('ViewArmAReforger.messages.modFailedToRemove', refusal, { mod: mod.name })
+    const text = translate('ViewArmAReforger.messages.modFailedToRemove', { mod: mod.name })
+    kept.push(`${text}: ${reasonOf(refusal)}`)
   }
 
   const removed: { mod: ArmaModEntry; unanswered?: Failure }[] = []
@@ -43,12 +42,7 @@ export async function reindexMods(
     else if (wasThere && unanswered) keep(mod, unanswered)
   }
 
-  if (!kept && !lost.length)
-    return notify({ type: 'success', title: translate('ViewArmAReforger.messages.bulkUpdateSuccess') })
-  notify({
-    type: 'error',
-    title: translate('ViewArmAReforger.messages.bulkUpdateError'),
-    text: lost.join('\n'),
-    duration: lost.length ? 0 : undefined,
-  })
+  const faults = [...lost, ...kept]
+  const outcome = faults.length ? 'bulkUpdateError' : 'bulkUpdateSuccess'
+  tellEnd(translate(`ViewArmAReforger.messages.${outcome}`), { ok: 0, faults })
 }

@@ -26,6 +26,12 @@ function workOf(agent: string, server: string): ModWork {
   return work
 }
 
+/** Says how a run has ended, in one message. Bad news stays until it is closed: perhaps nobody is there to see it. */
+export function tellEnd(title: string, { ok, faults }: { ok: number; faults: readonly string[] }) {
+  if (!faults.length) return notify({ type: 'success', title })
+  notify({ type: ok ? 'warning' : 'error', title, text: faults.join('\n'), duration: 0 })
+}
+
 /**
  * Work on a server's mods goes on when the tab is left, and a tab that is opened again shows it. Each kind runs once at
  * a time; its act says by messages how it goes.
@@ -40,7 +46,7 @@ export function useModWork<Entry extends CatalogueEntry>(agent: string, server: 
       await holdWindow(act())
     } catch (cause) {
       console.error(`[Mods] ${kind}:`, cause)
-      notify({ type: 'error', title: cause instanceof Error ? cause.message : String(cause) })
+      tellEnd('', { ok: 0, faults: [cause instanceof Error ? cause.message : String(cause)] })
     } finally {
       work.runs.delete(kind)
     }

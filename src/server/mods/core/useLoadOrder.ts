@@ -5,15 +5,7 @@ import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ModId } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { useI18n } from '@/core/texts/texts'
-
-type Mods = readonly ServerModEntry[]
-
-export interface OrderChange {
-  hierarchy: number
-  server_mod: boolean
-  /** Whether a list read afterwards has the change. */
-  isIn: (mods: Mods) => boolean
-}
+import { changeOrder, type Mods, type OrderChange } from './changeOrder'
 
 type Plan = (mods: Mods, mod: ServerModEntry) => OrderChange | undefined
 
@@ -29,12 +21,13 @@ export function useLoadOrder(
   server: string,
   {
     mods,
-    load,
+    reread,
     texts,
     idOf = mod => mod.mod_id,
   }: {
     mods: () => Mods
-    load: () => Promise<void>
+    /** Reads them anew; false when that failed. */
+    reread: () => Promise<boolean>
     texts: 'ViewDayZ' | 'ViewPzomboid'
     /** As the agent wants the mod named. */
     idOf?: (mod: ServerModEntry) => ModId
@@ -62,10 +55,14 @@ export function useLoadOrder(
   async function carryOut(mod: ServerModEntry, plan: Plan) {
     const wanted = plan(mods(), mod)
     if (!wanted) return false
-    const { isIn, ...place } = wanted
-    const reply = await askAgent(agent, 'mod_change', { server, entity_id: idOf(mod), ...place })
-    await load()
-    if (isIn(mods())) return true
+    const { server_mod } = wanted
+    const { isDone, reply } = await changeOrder(
+      agent,
+      wanted,
+      hierarchy => askAgent(agent, 'mod_change', { server, entity_id: idOf(mod), hierarchy, server_mod }),
+      async () => ((await reread()) ? mods() : undefined),
+    )
+    if (isDone) return true
     const names = { modId: mod.mod_id }
     if (reply.status === 'error') notifyFailure(`${texts}.messages.failedToUpdateMod`, reply, names)
     else notify({ type: 'error', title: t(`${texts}.messages.failedToUpdateMod`, names) })

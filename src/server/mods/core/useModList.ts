@@ -1,5 +1,7 @@
 import { computed, ref, shallowRef, watch, type UnwrapNestedRefs } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { reasonOf } from '@/core/asking/reasonOf'
+import { until } from '@/core/asking/until'
 import { useLatest } from '@/core/asking/useLatest'
 import { useLoad } from '@/core/asking/useLoad'
 import { installMod } from '@/core/mods/installMod'
@@ -14,7 +16,7 @@ import { getBundledTitle } from '@/core/titles/titles'
 import { isPlainObject } from '@/core/values/isPlainObject'
 import type { ServerTabProps } from '../../serverTab'
 import { filterByFuzzyQuery } from './fuzzySearch'
-import { useModWork } from './modWork'
+import { tellEnd, useModWork } from './modWork'
 import { useRemoval } from './useRemoval'
 
 /** Whose texts a manager speaks with: they name the same things by the same keys. */
@@ -52,11 +54,17 @@ export function useModList(
   const say = (type: NotificationType, message: Message, parameters?: Record<string, unknown>) =>
     notify({ type, title: text(`messages.${message}`, parameters) })
 
-  const { content, failure, load } = useLoad(
+  const { content, failure, isLoading, load } = useLoad(
     () => askAgent(agent, 'server', { server }),
     reply => reply.server && (reply.server.mods ?? []),
   )
   const mods = computed<readonly ServerModEntry[]>(() => content.value ?? [])
+  /** False when that failed. */
+  async function reread() {
+    await load()
+    await until(() => !isLoading.value) // something newer may have been asked
+    return failure.value === undefined
+  }
 
   const nameOf = (mod: ServerModEntry) =>
     String(catalogue.find(mod.mod_id)?.title || mod.folder || mod.mod_id || '')
@@ -127,21 +135,25 @@ export function useModList(
   const restoreBindings = () =>
     work.run('restore', async () => {
       const wanted = unbound.value.map(mod => ({ ...mod, name: nameOf(mod) }))
-      let ok = 0
+      const faults: string[] = []
       for (const { mod_id: modId, server_mod = false, name } of wanted) {
         const { failure } = await installMod(agent, {
           ...{ entity_id: modId, server, server_mod, universe: 'steam', name },
         })
-        if (failure) notifyFailure(`${texts}.messages.restoreBindingsModFailed`, failure, { modId })
-        else ok++
+        const names = { modId: name === String(modId) ? name : `${name} (${modId})` }
+        if (failure)
+          faults.push(text('messages.restoreBindingsModFailed', { ...names, error: reasonOf(failure) }))
       }
-      const failed = wanted.length - ok
-      if (!failed) say('success', 'restoreBindingsSuccess', { count: ok })
-      else say(ok ? 'warning' : 'error', 'restoreBindingsPartial', { ok, failed })
+      const failed = faults.length
+      const ok = wanted.length - failed
+      const title = failed
+        ? text('messages.restoreBindingsPartial', { ok, failed })
+        : text('messages.restoreBindingsSuccess', { count: ok })
+      tellEnd(title, { ok, faults })
     })
 
   return {
-    ...{ text, say, work, catalogue, refreshCatalogue, content, mods, failure, load, reload, nameOf },
+    ...{ text, say, work, catalogue, refreshCatalogue, content, mods, failure, load, reread, reload, nameOf },
     ...{ search, isSearching, find, bindings, loadBindings, unbound, isBound, restoreBindings },
     remove: ({ mod_id: id }: ServerModEntry) => remove(id),
     isRemoving: ({ mod_id: id }: ServerModEntry) => isRemoving(id),

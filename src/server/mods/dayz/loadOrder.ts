@@ -1,7 +1,6 @@
 import type { ServerModEntry } from '@/core/protocol/servers'
-import { keyOf, type OrderChange } from '../core/useLoadOrder'
-
-type Mods = readonly ServerModEntry[]
+import type { Mods, OrderChange } from '../core/changeOrder'
+import { keyOf } from '../core/useLoadOrder'
 
 /** Mods that players load too, and those for the server alone, have an order each. */
 export const groupOf = (mods: Mods, isServerMod: boolean) =>
@@ -9,7 +8,8 @@ export const groupOf = (mods: Mods, isServerMod: boolean) =>
 
 const placeIn = (group: Mods, mod: ServerModEntry) => group.findIndex(other => keyOf(other) === keyOf(mod))
 
-// Agents count the place of a dropped mod over all mods, and a step within the mod's group.
+const countIn = (mods: Mods, place: number, isServerMod: boolean) =>
+  isServerMod ? { inGroup: place, overAll: groupOf(mods, false).length + place } : undefined
 
 export function stepTo(mods: Mods, mod: ServerModEntry, step: 1 | -1): OrderChange | undefined {
   const server_mod = mod.server_mod === true
@@ -18,6 +18,7 @@ export function stepTo(mods: Mods, mod: ServerModEntry, step: 1 | -1): OrderChan
   if (!group[place + step]) return undefined
   return {
     hierarchy: (mod.level ?? place) + step,
+    counted: countIn(mods, place + step, server_mod),
     server_mod,
     isIn: after => placeIn(groupOf(after, server_mod), mod) === place + step,
   }
@@ -27,8 +28,9 @@ export function stepTo(mods: Mods, mod: ServerModEntry, step: 1 | -1): OrderChan
 export function dropOn(mods: Mods, mod: ServerModEntry, target: ServerModEntry): OrderChange {
   const server_mod = mod.server_mod === true
   const place = placeIn(groupOf(mods, server_mod), target)
+  const counted = countIn(mods, place, server_mod)
   return {
-    hierarchy: place + (server_mod ? groupOf(mods, false).length : 0),
+    ...{ hierarchy: counted?.overAll ?? place, counted },
     server_mod,
     isIn: after => placeIn(groupOf(after, server_mod), mod) === place,
   }

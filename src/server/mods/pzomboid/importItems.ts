@@ -3,6 +3,7 @@ import { installMod } from '@/core/mods/installMod'
 import { notify } from '@/core/notifications/notificationService'
 import { translate } from '@/core/texts/texts'
 import { createPool } from '../core/createPool'
+import { tellEnd } from '../core/modWork'
 import { prepareItem } from './prepareItem'
 
 const AT_ONCE = 3
@@ -24,11 +25,8 @@ export async function importItems(
   for (const [place, id] of ids.entries()) {
     const error = (await prepared[place]) ?? (await install(agent, server, id, nameOf(id)))
     if (!error) continue
-    missing.push(nameOf(id) === id ? id : `${nameOf(id)} (${id})`)
-    notify({
-      type: 'error',
-      title: translate('ViewPzomboid.messages.shareModlistModFailed', { modId: id, error }),
-    })
+    const modId = nameOf(id) === id ? id : `${nameOf(id)} (${id})`
+    missing.push(translate('ViewPzomboid.messages.shareModlistModFailed', { modId, error }))
   }
 
   const failed = missing.length
@@ -36,8 +34,7 @@ export async function importItems(
   const title = failed
     ? translate('ViewPzomboid.messages.shareModlistPartial', { ok, failed, skipped })
     : translate('ViewPzomboid.messages.shareModlistSuccess', { count: ok, skipped })
-  if (!failed) notify({ type: 'success', title })
-  else notify({ type: ok ? 'warning' : 'error', title, text: missing.join('\n'), duration: 0 })
+  tellEnd(title, { ok, faults: missing })
   return !failed
 }
 

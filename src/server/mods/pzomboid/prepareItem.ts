@@ -1,11 +1,12 @@
 import { askThroughLoss } from '@/core/asking/askThroughLoss'
 import { fetchMod } from '@/core/mods/installMod'
+import { isItemDownloaded, isUnregisteredModReply } from '@/core/mods/modReply'
 import type { ModId } from '@/core/protocol/mods'
 import { translate } from '@/core/texts/texts'
 import { MINUTE, pause } from '@/core/values/time'
 import { fetchFailure } from '../core/installFailures'
 import type { PrepareMod } from '../core/prepareMod'
-import { extractSubitems, isItemDownloaded, isUnregisteredModReply } from './subitems'
+import { extractSubitems } from './subitems'
 
 /** Both branches of the game share the agent's items. */
 export const PZ_TITLE = 'pzomboid'
@@ -48,7 +49,8 @@ export const notRegistered = (modId: ModId) =>
 export const prepareItem: PrepareMod = async (agent, id, title, follow) => {
   if (!(Number(id) > 0)) return translate('ViewPzomboid.messages.shareModlistInvalidId', { modId: id })
   follow?.('parsing')
-  const first = await askThroughLoss(agent, 'mod', { entity_id: Number(id), type: 'steam' })
+  const read = () => askThroughLoss(agent, 'mod', { entity_id: Number(id), type: 'steam' })
+  const first = await read()
   if (isItemDownloaded(first) && extractSubitems(first).length) return undefined
 
   const item = { entity_id: Number(id), title: PZ_TITLE }
@@ -58,7 +60,9 @@ export const prepareItem: PrepareMod = async (agent, id, title, follow) => {
   } else {
     const follows = { began: () => follow?.('queued'), begun: () => follow?.('downloading') }
     const fetched = await fetchMod(agent, item, follows)
-    if (fetched.end !== 'done' && fetched.end !== 'notStarted') return fetchFailure(fetched, title)
+    // The agent can need longer to take it up than to download it.
+    const isOpen = fetched.end === 'incomplete' && isUnregisteredModReply(await read())
+    if (!isOpen && fetched.end !== 'done' && fetched.end !== 'notStarted') return fetchFailure(fetched, title)
   }
 
   follow?.('parsing')

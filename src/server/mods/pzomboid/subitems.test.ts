@@ -1,11 +1,6 @@
 import { expect, it } from 'vitest'
-import {
-  enabledSubitemsFromMetadata,
-  extractSubitems,
-  isItemDownloaded,
-  isUnregisteredModReply,
-  parseSubitemList,
-} from './subitems'
+import { isItemDownloaded, isUnregisteredModReply } from '@/core/mods/modReply'
+import { enabledSubitemsFromMetadata, extractSubitems, parseSubitemList } from './subitems'
 
 it.each([
   ['A; B,C\nD', ['A', 'B', 'C', 'D']],

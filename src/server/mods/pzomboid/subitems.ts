@@ -1,3 +1,4 @@
+import { asMembers, parseJson, readModDetails } from '@/core/mods/modReply'
 import type { ServerModEntry } from '@/core/protocol/servers'
 
 /**
@@ -5,8 +6,6 @@ import type { ServerModEntry } from '@/core/protocol/servers'
  * written them in many ways.
  */
 const NAMES = ['subitems', 'sub_items', 'subItems', 'SubItems', 'mod_ids', 'modIds']
-
-type Members = Record<string, unknown>
 
 /** A list, its JSON text, or ids parted by semicolons, commas or line ends. An id is never a mere number. */
 export function parseSubitemList(value: unknown): string[] {
@@ -20,25 +19,6 @@ export function parseSubitemList(value: unknown): string[] {
 const idsIn = (pieces: readonly unknown[]) =>
   pieces.map(piece => String(piece ?? '').trim()).filter(id => id && !/^\d+$/.test(id))
 
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
-const asMembers = (value: unknown): Members | undefined => {
-  const found = typeof value === 'string' ? parseJson(value) : value
-  return typeof found === 'object' && found !== null ? (found as Members) : undefined
-}
-
-/** What an agent's answer to "mod" says of the item itself. */
-export function readModDetails(reply: unknown): Members | undefined {
-  const { parameters, details } = asMembers(reply) ?? {}
-  return asMembers(asMembers(parameters)?.details) ?? asMembers(details)
-}
-
 export function extractSubitems(reply: unknown): string[] {
   const details = readModDetails(reply) ?? {}
   const { metadata } = details
@@ -49,18 +29,6 @@ export function extractSubitems(reply: unknown): string[] {
     asMembers(reply)?.subitems,
   ]
   return candidates.map(parseSubitemList).find(found => found.length) ?? []
-}
-
-export const isItemDownloaded = (reply: unknown) =>
-  [true, 1, '1', 'true'].includes(readModDetails(reply)?.downloaded as never)
-
-/** The agent doesn't know the item for this game. */
-export function isUnregisteredModReply(reply: unknown): boolean {
-  const { error, details } = asMembers(reply) ?? {}
-  return (
-    ['unknown-title', 'unknown-mod'].includes(String(error).toLowerCase()) ||
-    /unknown mod title|absent from the database|mod is not installed/i.test(String(details))
-  )
 }
 
 /** What is on for a server. All of it, as long as nobody has chosen. */

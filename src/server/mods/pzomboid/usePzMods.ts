@@ -60,7 +60,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     inTurn,
     change: changeOrder,
   } = useLoadOrder(agent, server, {
-    ...{ mods: () => ordered.value, load: list.load, texts: 'ViewPzomboid' },
+    ...{ mods: () => ordered.value, reread: list.reread, texts: 'ViewPzomboid' },
     idOf: mod => String(mod.mod_id),
   })
   /** To a place in the whole list; without one, some steps from where the mod stands. */

@@ -1,0 +1,46 @@
+import type { Answer } from '@/core/protocol/envelope'
+import type { ServerModEntry } from '@/core/protocol/servers'
+
+export type Mods = readonly ServerModEntry[]
+
+/** How an agent counts the places of server mods: on from the mods that players load too, or apart from them. */
+type Counting = 'overAll' | 'inGroup'
+
+export interface OrderChange {
+  /** The new place. */
+  hierarchy: number
+  /** The same place, counted in each way; not needed where both are one. */
+  counted?: Record<Counting, number>
+  server_mod: boolean
+  /** Whether a list read afterwards has the change. */
+  isIn: (mods: Mods) => boolean
+}
+
+/** By agent, as far as that has shown. */
+const countings = new Map<string, Counting>()
+
+/**
+ * Has an agent change the load order. When the list shows the mod elsewhere, the agent counts places in the other way,
+ * and gets the place once more. `read` answers nothing when the list couldn't be read: then the agent's word counts.
+ */
+export async function changeOrder(
+  agent: string,
+  { hierarchy, counted, isIn }: OrderChange,
+  send: (hierarchy: number) => Promise<Answer<'mod_change'>>,
+  read: () => Promise<Mods | undefined>,
+): Promise<{ isDone: boolean; reply: Answer<'mod_change'> }> {
+  const known = countings.get(agent)
+  const first = (known && counted?.[known]) ?? hierarchy
+  const reply = await send(first)
+  const mods = await read()
+  if (!mods) return { isDone: reply.status === 'ok', reply }
+  if (isIn(mods)) return { isDone: true, reply }
+
+  const other = (['overAll', 'inGroup'] as const).find(way => counted && counted[way] !== first)
+  if (reply.status === 'error' || !other) return { isDone: false, reply }
+  const again = await send(counted![other])
+  const now = await read()
+  const isDone = now ? isIn(now) : again.status === 'ok'
+  if (now && isDone) countings.set(agent, other)
+  return { isDone, reply: again }
+}
