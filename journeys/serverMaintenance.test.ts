@@ -97,4 +97,14 @@ test('paths that the agent leaves alone stay in view until its record has them',
   await panel.press('Save paths')
   await app.sees('Ignored paths saved')
   expect(dayz.record.environment?.ignored_paths).toEqual(['saves', 'mpmissions'])
+
+  agent.answer('server_update', {}) // its record is behind
+  await panel.root.getByPlaceholder(/storage_1/).fill('logs')
+  await panel.press('Add')
+  await panel.press('Save paths')
+  await agent.received('server_update', 2)
+  await agent.received('server', agent.requestsFor('server').length + 2)
+  const fields = panel.root.getByRole('textbox')
+  const paths = await fields.evaluateAll(found => found.map(field => (field as HTMLInputElement).value))
+  expect(paths.filter(Boolean)).toEqual(['saves', 'mpmissions', 'logs'])
 })

@@ -33,9 +33,15 @@ test('a title is updated, and stays while a server needs it', async ({ app, agen
   await app.sees('Download History')
   await app.openAgent('titles')
   await dayz.sees('Update available')
+  agent.refuse('request_title_manifest', 'steam-error', 'Steam is away', { times: 1 })
   await dayz.press('Actions: DayZ, PC')
   await app.press('Check for updates')
-  await app.sees(/DayZ, PC download(ed| started)/)
+  await app.sees('DayZ, PC could not be downloaded')
+  await app.sees('[steam-error] Steam is away')
+  agent.titles.beginsLate = true
+  await dayz.press('Actions: DayZ, PC')
+  await app.press('Check for updates')
+  await app.sees('DayZ, PC downloaded')
   await dayz.missesText('Update available')
   await dayz.sees('Version Id: 15291705')
 

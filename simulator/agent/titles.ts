@@ -36,6 +36,8 @@ export class Titles {
     rust_pc: { RConType: 'web_rcon', optional_features: ['storage_wipe'] },
     pzomboid: { optional_features: ['projectZomboidModReconcile'] },
   }
+  /** Updates begin some time after they were accepted, and nothing shows until then. */
+  beginsLate = false
   /** An update check is under way. */
   isReconciling = false
 
@@ -84,6 +86,7 @@ export class Titles {
     const { build } = this.offer(installId)
     const title = this.installed.find(installed => installed.title === installId)
     if (title?.downloading) return
+    if (this.beginsLate) return void this.agent.later(2_000, () => void this.download(installId, build))
     if (title?.downloaded) {
       title.locked = true
       await this.agent.work()

@@ -7,32 +7,42 @@ export interface AwaitedDownload {
   wasInstalled: boolean
   /** In milliseconds since 1970. */
   since: number
-  /** The agent has answered, or won't any more. */
-  isAnswered: boolean
+  /** When the agent, which has answered or won't any more, was last seen at work on it. */
+  quietSince?: number
   /** The agent was seen downloading. */
   hasBegun: boolean
 }
 
 /** An agent that has shown nothing of a download for so long won't begin it any more. */
 const PATIENCE_MS = 60_000
+/** The same for one that has the title, when a newer build is known. */
+const BEGINNING_MS = 5_000
 
 export const newAwaitedDownload = ({ version, downloaded }: TitleStatus, now: number): AwaitedDownload => ({
   version,
   wasInstalled: downloaded === true,
   since: now,
-  isAnswered: false,
   hasBegun: false,
 })
 
-/** How it ended; undefined while that is open. "current" means that there was nothing to download. */
-export function judgeDownload(awaited: AwaitedDownload, status: TitleStatus, now: number) {
+/**
+ * How it ended; undefined while that is open. "current" means that there was nothing to download. `isOutdated` tells
+ * whether the catalogue offers another build than the installed one.
+ */
+export function judgeDownload(
+  awaited: AwaitedDownload,
+  status: TitleStatus,
+  isOutdated: boolean,
+  now: number,
+) {
   if (status.downloading || status.locked) return undefined
   const isNew = status.downloaded && (!awaited.wasInstalled || status.version !== awaited.version)
   if (isNew) return 'downloaded'
-  if (awaited.hasBegun) {
-    // An update that broke off leaves the old build. Agents that tell no build leave that open.
-    return status.downloaded && status.version === undefined ? 'downloaded' : 'failed'
+  // An update that broke off leaves the old build.
+  if (awaited.hasBegun) return status.downloaded && !isOutdated ? 'downloaded' : 'failed'
+  if (status.downloaded) {
+    const patienceMs = isOutdated ? BEGINNING_MS : 0
+    return now - (awaited.quietSince ?? Infinity) >= patienceMs ? 'current' : undefined
   }
-  if (status.downloaded) return awaited.isAnswered ? 'current' : undefined
   return now - awaited.since > PATIENCE_MS ? 'failed' : undefined
 }

@@ -7,7 +7,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { InstallId } from '@/core/protocol/titles'
 import type { TextKey } from '@/core/texts/keys'
 import { translate } from '@/core/texts/texts'
-import type { TitleBranch } from '@/core/titles/branches'
+import { hasTitleUpdate, type TitleBranch } from '@/core/titles/branches'
 import { installName } from '@/core/titles/installNames'
 import type { useTitles } from '@/core/titles/useTitles'
 import { MINUTE } from '@/core/values/time'
@@ -40,8 +40,16 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
   function tell(outcome: Outcome, installId: InstallId, failure?: Failure) {
     const key: TextKey = `TitleListItem.notifications.${outcome}`
     if (failure?.mayBeDone) return notifyFailure(key, failure)
-    const text = failure?.error === 'unsent' ? reasonOf(failure) : undefined
+    const text = failure && outcome !== 'cannotDelete' ? reasonOf(failure) : undefined
     notify({ type: looks[outcome], title: translate(key, { title: installName(installId) }), text })
+  }
+
+  function isOutdated(installId: InstallId) {
+    const title = titles.titles.value?.find(({ branches }) =>
+      branches.some(branch => branch.installId === installId),
+    )
+    const branch = title?.branches.find(branch => branch.installId === installId)
+    return !!title && !!branch && hasTitleUpdate(title, branch, statusOf(installId))
   }
 
   /** Reads the status and says how awaited downloads have ended. */
@@ -51,7 +59,8 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
     for (const [installId, download] of awaited) {
       const status = statusOf(installId)
       download.hasBegun ||= status.downloading === true
-      const outcome = judgeDownload(download, status, Date.now())
+      if (status.locked && download.quietSince) download.quietSince = Date.now()
+      const outcome = judgeDownload(download, status, isOutdated(installId), Date.now())
       if (outcome) end(installId, outcomes[outcome])
     }
   }
@@ -75,13 +84,14 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
       MANIFEST_TIMEOUT_MS,
     )
     if (reply.status === 'error' && reply.error === 'unsent') return end(installId, 'couldNotDownload', reply)
-    download.isAnswered = true
+    const isRefused = reply.status === 'error' && reply.error !== 'expired'
+    if (!isRefused) download.quietSince = Date.now()
     await refresh()
     if (awaited.get(installId) !== download) return // it has ended meanwhile
 
-    const { downloading, downloaded } = statusOf(installId)
-    const isRefused = reply.status === 'error' && reply.error !== 'expired'
-    if (isRefused && !downloading && !downloaded) end(installId, 'couldNotDownload', reply)
+    const { downloading, downloaded, locked } = statusOf(installId)
+    download.quietSince ??= Date.now()
+    if (isRefused && !downloading && !locked) end(installId, 'couldNotDownload', reply)
     // What is installed is still being compared with the newest build.
     else if (downloading || !downloaded) tell('downloadStarted', installId)
   }

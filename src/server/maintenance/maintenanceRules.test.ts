@@ -1,6 +1,11 @@
 import { expect, it } from 'vitest'
 import type { ServerRecord } from '@/core/protocol/servers'
-import { normalizeIgnoredPaths, serverIgnoredPaths } from './ignoredPaths'
+import {
+  currentIgnoredPaths,
+  normalizeIgnoredPaths,
+  noteSavedPaths,
+  serverIgnoredPaths,
+} from './ignoredPaths'
 import { serverIdIssue } from './serverIds'
 
 it.each([
@@ -23,9 +28,19 @@ it.each<[ServerRecord, string[]]>([
   [{ environment: { ignored_paths: 'mods/keep' } }, ['mods/keep']],
   [{ environment: { ignored_paths: '["a","b"]' } }, ['a', 'b']],
   [{ environment: { ignored_paths: '42' }, process: { ignored_paths: ['b'] } }, ['b']],
+  [{ process: { updateWhileUp: { ignored_paths: ['new'] }, ignored_paths: ['old'] } }, ['new']],
   [{}, []],
 ])('the paths that %j leaves alone are %j', (record, paths) => {
   expect(serverIgnoredPaths(record)).toEqual(paths)
+})
+
+it('saved paths stand as long as the record has those from before', () => {
+  const recordWith = (...ignored_paths: string[]) => ({ environment: { ignored_paths } })
+  noteSavedPaths('dayz', { before: ['old'], paths: ['old', 'new'] })
+  const shown = [['old'], ['old', 'new'], ['old']].map(paths =>
+    currentIgnoredPaths('dayz', recordWith(...paths)),
+  )
+  expect(shown).toEqual([['old', 'new'], ['old', 'new'], ['old']])
 })
 
 it('sends each path once', () => {
