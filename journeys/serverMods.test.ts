@@ -101,7 +101,8 @@ test('a mod comes from the catalogue through its download onto the server', asyn
 test('a purged mod takes its folder along, but never a folder that isn’t its own', async ({ app, agent }) => {
   const server = addDayz(agent, { 11: 'Alpha' })
   server.record.mods!.push({ mod_id: 'local', folder: '@Alpha/..', level: 1, server_mod: false })
-  for (const file of ['@Alpha/mod.cpp', 'serverDZ.cfg']) server.files.write(file, '')
+  server.record.mods!.push({ mod_id: 'own', folder: '@Ours', level: 2, server_mod: false })
+  for (const file of ['@Alpha/mod.cpp', '@Ours/mod.cpp', 'serverDZ.cfg']) server.files.write(file, '')
   await app.openServer(server.id, 'Mods')
   for (const folder of ['@Alpha/..', '@Alpha']) {
     await app.press(folder)
@@ -111,6 +112,15 @@ test('a purged mod takes its folder along, but never a folder that isn’t its o
   await app.sees('The files of @Alpha/.. stay on the server')
   await expect.poll(() => server.files.has('@Alpha/mod.cpp')).toBe(false)
   expect(server.files.has('serverDZ.cfg')).toBe(true)
+
+  for (const answer of ['No', 'Yes']) {
+    await app.press('@Ours')
+    await app.press('Purge mod')
+    await app.sees('Delete the folder "@Ours" with all its files?')
+    expect(server.record.mods).toHaveLength(1)
+    await app.press(answer)
+  }
+  await expect.poll(() => server.files.has('@Ours/mod.cpp')).toBe(false)
 })
 
 test('missing bindings are restored, and one that is refused is named', async ({ app, agent }) => {

@@ -7,6 +7,7 @@ import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
+import { joinSentences } from '@/core/texts/sentences'
 import { translate } from '@/core/texts/texts'
 import { pause } from '@/core/values/time'
 import { applyTemplate, type Template } from '../templates/applyTemplate'
@@ -111,7 +112,7 @@ function newRun(agent: string, router: Router) {
     notify({
       type: 'error',
       title: translate('ServerDeploy.notifications.templateRestoreFailed', { id }),
-      text: [reasonOf(failure), removed].filter(Boolean).join('. '),
+      text: joinSentences(reasonOf(failure), removed),
     })
   }
 

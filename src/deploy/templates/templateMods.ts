@@ -10,7 +10,7 @@ export interface TemplateMod {
   /** Its place in the template, from 0. */
   order: number
   /** Why it can't be installed at all. */
-  obstacle?: 'localMod' | 'plugIn' | 'invalidId' | 'notInCatalogue'
+  obstacle?: 'localMod' | 'plugIn' | 'otherPlatform' | 'invalidId' | 'notInCatalogue'
 }
 
 interface FailedMod extends TemplateMod {
@@ -32,8 +32,12 @@ export function workshopId(id: unknown): number | undefined {
 
 /** The mods of a server in their load order. Only those of the workshop can be installed on another one. */
 export function modsOfServer(mods: readonly ServerModEntry[], ecosystem: string): TemplateMod[] {
-  const isPlugIn = ({ universe }: ServerModEntry) =>
-    ecosystem === 'umod' || ['umod', 'harmony'].includes(universe ?? '')
+  const obstacleOf = ({ mod_id: id, universe = '' }: ServerModEntry) => {
+    if (ecosystem === 'umod' || ['umod', 'harmony'].includes(universe)) return 'plugIn'
+    // Its ids can look like those of the workshop.
+    if ([ecosystem, universe].includes('arma_platform')) return 'otherPlatform'
+    return workshopId(id) ? undefined : 'localMod'
+  }
   return [...mods]
     .sort((one, other) => (one.level ?? 0) - (other.level ?? 0))
     .map((mod, order) => ({
@@ -42,7 +46,7 @@ export function modsOfServer(mods: readonly ServerModEntry[], ecosystem: string)
       folder: mod.folder,
       isServerMod: mod.server_mod ?? false,
       order,
-      obstacle: isPlugIn(mod) ? 'plugIn' : workshopId(mod.mod_id) ? undefined : 'localMod',
+      obstacle: obstacleOf(mod),
     }))
 }
 

@@ -47,6 +47,9 @@ it('copies the workshop mods of a server in their load order, and names what it 
     { id: '222', obstacle: undefined },
     { id: 'local', obstacle: 'localMod' },
   ])
+  expect(modsOfServer([{ mod_id: '5965550624120151' }], 'arma_platform')).toMatchObject([
+    { obstacle: 'otherPlatform' },
+  ])
   expect(modsOfServer([{ mod_id: 2081 }], 'umod')).toMatchObject([{ obstacle: 'plugIn' }])
   expect(['12', 12, '1a', -1, null].map(workshopId)).toEqual([12, 12, undefined, undefined, undefined])
 })
