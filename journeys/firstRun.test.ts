@@ -91,5 +91,17 @@ describe('without the host', () => {
     await app.fill('Host', 'fd00::1')
     await app.sees('cannot reach a local address')
     expect(await app.page.getByRole('button', { name: 'Complete' }).isDisabled()).toBe(true)
+
+    // As in a page that came over plain HTTP from another computer.
+    await app.page.evaluate(() => Object.defineProperty(crypto, 'subtle', { value: undefined }))
+    for (const [field, value] of Object.entries({
+      Host: 'a.example',
+      Port: '1',
+      Username: 'op',
+      Password: 'x',
+    }))
+      await app.fill(field, value)
+    await app.press('Complete')
+    await app.sees('Agents can only be saved when the manager is opened over HTTPS or on this computer.')
   })
 })

@@ -43,6 +43,22 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
   })
 })
 
+describe('in a plain browser', () => {
+  test.override('mode', 'browser')
+  test.override('stored', { settings })
+
+  test('a tab that is opened beside an unlocked one begins unlocked', async ({ app }) => {
+    const { page } = app
+    await app.sees('Application Locked')
+    await page.keyboard.type('271828')
+    await app.sees('Connect Agent')
+    const beside = await page.context().newPage()
+    await beside.goto(page.url())
+    await beside.getByText('Connect Agent').first().waitFor()
+    await app.missesText('Application Locked')
+  })
+})
+
 hostTest(
   "the browser's developer tools open nowhere before developer mode is on",
   async ({ start, userDataDir }) => {

@@ -18,6 +18,7 @@ const gateway = await startGateway({
 })
 console.log(
   `Open ${gateway.url} in a browser. Ctrl+C ends it.\n` +
+    'The browser keeps your agents for exactly this address and port.\n' +
     'The page takes no local addresses: enter "agent.localhost" for an agent on this computer.',
 )
 process.on('SIGINT', () => process.exit())

@@ -120,7 +120,7 @@ async function initializeStores() {
   } catch (cause) {
     console.warn('[Settings] Failed to sync content source with main process:', cause)
   }
-  await shareLock(usePinAuthStore(), !!(await viewedAgent))
+  await shareLock(usePinAuthStore(), isBrowserMode() || !!(await viewedAgent))
 }
 
 declare module 'vue' {

@@ -1,8 +1,10 @@
 import { computed, ref } from 'vue'
 import { useRouter } from 'vue-router'
+import { isBrowserMode } from '@/bridge/browserMode'
 import { savedAgentsUnreadable } from '@/core/connections/savedConnections'
 import { notify } from '@/core/notifications/notificationService'
 import { useI18n } from '@/core/texts/texts'
+import { canEncrypt } from '@/core/values/canEncrypt'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
 import { isKnownToEncrypt, testAccess, type AccessFault, type AgentAccess } from './agentAccess'
@@ -26,6 +28,7 @@ export function useAgentForm(label?: string) {
   /** Saves the agent with its tested address, then returns to the agent list. `save` answers what to tell. */
   const submit = (save: (url: string) => Promise<string>) =>
     run('processing', async () => {
+      if (isBrowserMode() && !canEncrypt()) return fail(t('agents.setup.errors.insecure_page'))
       const test = await testAccess(form.value, isKnownToEncrypt(form.value, label))
       if ('fault' in test) {
         fault.value = test.fault

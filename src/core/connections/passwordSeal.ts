@@ -1,4 +1,6 @@
+import { translate } from '../texts/texts'
 import { fromBase64, toBase64 } from '../values/base64'
+import { canEncrypt } from '../values/canEncrypt'
 
 /**
  * Encrypts the passwords that browser mode keeps in local storage. The key lives in the browser's database and can't
@@ -42,7 +44,7 @@ function passwordKey(): Promise<CryptoKey> {
 }
 
 async function loadKey(): Promise<CryptoKey> {
-  if (!crypto.subtle) throw new Error('Saving passwords needs a page from HTTPS')
+  if (!canEncrypt()) throw new Error(translate('agents.setup.errors.insecure_page'))
 
   const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
     'encrypt',

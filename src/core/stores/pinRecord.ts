@@ -13,9 +13,6 @@ const ITERATIONS = 600_000
 const SALT_BYTES = 16
 const DIGEST_BITS = 256
 
-/** Browsers compute digests only for pages that came over HTTPS or from this computer. */
-export const canDigestPins = () => globalThis.crypto?.subtle !== undefined
-
 export const isSixDigits = (value: unknown): value is string =>
   typeof value === 'string' && /^[0-9]{6}$/.test(value)
 

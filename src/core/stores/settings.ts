@@ -2,8 +2,9 @@ import { computed, ref } from 'vue'
 import { defineStore } from 'pinia'
 import { resolveRegion, RUSSIAN_CONTENT_SOURCES } from '@/bridge/regions'
 import { setLanguage, translate } from '../texts/texts'
+import { canEncrypt } from '../values/canEncrypt'
 import { usePinAuthStore } from './pinAuth'
-import { canDigestPins, createPinRecord, isPinRecord, isSixDigits, matchesPinRecord } from './pinRecord'
+import { createPinRecord, isPinRecord, isSixDigits, matchesPinRecord } from './pinRecord'
 import {
   defaultPreferences,
   defaultSettings,
@@ -199,7 +200,7 @@ export const useSettingsStore = defineStore('settings', () => {
     try {
       const imported = await settingsService.validateSettings(document)
       if (!imported.settings && !imported.preferences) throw new Error('Invalid settings data structure')
-      if (imported.settings && isPinRecord(imported.settings.security.pin) && !canDigestPins()) {
+      if (imported.settings && isPinRecord(imported.settings.security.pin) && !canEncrypt()) {
         // Nobody could unlock a page that can't check the PIN, so it keeps its own.
         imported.settings.security.pin = settings.value.security.pin
       }
@@ -230,7 +231,7 @@ export const useSettingsStore = defineStore('settings', () => {
   /** Resolves once the PIN is stored. The first PIN is asked for at once. */
   async function setPin(pin: string) {
     if (!isSixDigits(pin)) throw new Error(translate('settings.security.pin_validation_error'))
-    if (!canDigestPins()) throw new Error(translate('settings.security.pin_insecure_page_error'))
+    if (!canEncrypt()) throw new Error(translate('settings.security.pin_insecure_page_error'))
 
     const isFirst = settings.value.security.pin === null
     const record = await createPinRecord(pin)
@@ -271,7 +272,7 @@ export const useSettingsStore = defineStore('settings', () => {
     if (isPinRecord(pin)) return matchesPinRecord(entered, pin)
     if (entered !== pin) return false
 
-    if (canDigestPins()) {
+    if (canEncrypt()) {
       settings.value.security.pin = await createPinRecord(entered)
       isDirty.value = true
       saveInBackground()

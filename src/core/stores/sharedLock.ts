@@ -7,7 +7,7 @@ const ANSWER_MS = 300
 
 /**
  * Locks and unlocks all windows of the manager together, and counts what is done in any of them as use of it. A window
- * that was opened from an unlocked one (`follows`) begins unlocked.
+ * that was opened beside an unlocked one (`follows`) begins unlocked.
  */
 export async function shareLock(pinAuth: ReturnType<typeof usePinAuthStore>, follows: boolean) {
   const channel = new BroadcastChannel('manager-lock')
@@ -29,7 +29,7 @@ export async function shareLock(pinAuth: ReturnType<typeof usePinAuthStore>, fol
     isHearing = false
   }
 
-  if (follows) {
+  if (follows && pinAuth.isPinRequired) {
     const answered = new Promise<Message | undefined>(done => {
       channel.onmessage = ({ data }) => done(data)
       setTimeout(done, ANSWER_MS)
