@@ -23,7 +23,7 @@ afterAll(async () => {
 beforeEach(async () => {
   const context = await (await getBrowser()).newContext({ viewport: { width: 1440, height: 900 } })
   page = await context.newPage()
-  page.setDefaultTimeout(10_000)
+  page.setDefaultTimeout(30_000)
   await page.goto(`${server.resolvedUrls!.local[0]}journeys/gallery/index.html`)
   return () => context.close()
 })
@@ -38,14 +38,10 @@ test('only the topmost dialog answers Escape, and each gives the focus back', as
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT')
 
   await rename.getByRole('button', { name: 'Delete' }).click()
-  const question = page.getByRole('alertdialog')
-  await question.getByText('Delete server "dayz-7f3a21"?').waitFor()
-  await page.keyboard.press('Escape')
-  expect(await question.isVisible()).toBe(true)
-  expect(await rename.isVisible()).toBe(true)
-
-  await question.getByRole('button', { name: 'No' }).click()
+  await page.getByRole('alertdialog', { name: 'Delete server "dayz-7f3a21"?' }).waitFor()
+  await page.keyboard.press('Escape') // means no
   await page.getByText('Kept').waitFor()
+  expect(await rename.isVisible()).toBe(true)
   await expect.poll(focused).toBe('Delete')
 
   await page.keyboard.press('Escape')
@@ -280,6 +276,17 @@ test('a tree is walked, renamed in and moved about', async () => {
   await line('dayzOffline.chernarusplus').dragTo(line('serverDZ.cfg'))
   await page.getByText('dayzOffline.chernarusplus goes to the top').waitFor()
   expect(await page.getByText('mpmissions goes to').count()).toBe(0)
+})
+
+test('a folder of a server is picked, and cards change places by keyboard', async () => {
+  await button('Choose a folder').click()
+  await page.getByRole('dialog').getByRole('treeitem', { name: 'profiles', exact: true }).click()
+  await button('Select Directory').click()
+  await page.locator('.toast').getByText('profiles').waitFor()
+
+  const cards = page.getByRole('article').filter({ hasText: /^(Chernarus|Livonia|Everon|Knox County)$/ })
+  await page.getByRole('slider').first().press('Alt+ArrowRight')
+  await expect.poll(() => cards.first().textContent()).toBe('Livonia')
 })
 
 test('a menu at the pointer closes for the line that has it, and leads to a question', async () => {

@@ -172,8 +172,5 @@ export function managedServerId(
 /** The ports of a server, the usual ones first. */
 export function serverPortEntries({ process }: ServerRecord): [kind: string, port: unknown][] {
   const { game, query, rcon, ...others } = process?.ports ?? {}
-  const usual = Object.entries({ game, query, rcon }).filter(
-    ([, port]) => port !== undefined && port !== null,
-  )
-  return [...usual, ...Object.entries(others)]
+  return Object.entries({ game, query, rcon, ...others }).filter(([, port]) => (port ?? '') !== '')
 }

@@ -4,6 +4,7 @@ import { newsOf, withPushedLoad } from './liveRecord'
 it.each([
   ['a sample without its own id', 'server.metrics', { id: 4711, cpu_usage: 5 }, { cpu_usage: 5 }],
   ['a state', 'server.state', { state: 'server.stopped' }, { state: 'server.stopped' }],
+  ['players alone', 'server.players', { a2s: { players: 3 } }, { a2s: { players: 3 } }],
   ['nothing from an event of the log', 'server.started', { id: 3, event: 'server.started' }, undefined],
   ['nothing from a text', 'rcon.message', 'state', undefined],
 ])('takes %s', (_, event, data, news) => {

@@ -11,7 +11,8 @@ export function newsOf({ event, data }: SubscriptionEvent): ServerRecord | undef
   const { id: _, ...news } = data as ServerRecord
   const isMetrics = event === 'server.metrics' || 'cpu_usage' in news || 'memory_usage' in news
   const isState = typeof news.state === 'string' || typeof news.runtime_since === 'string'
-  return isMetrics || isState ? news : undefined
+  const hasPlayers = typeof news.a2s?.players === 'number'
+  return isMetrics || isState || hasPlayers ? news : undefined
 }
 
 /**

@@ -17,6 +17,7 @@ export const getOriginalServerId = (record?: ServerRecord | null): string => Str
 function givenName(record?: ServerRecord | null, onDamage?: (cause: unknown) => void): string {
   let metadata = record?.environment?.metadata
   if (typeof metadata === 'string') {
+    if (!metadata.trim()) return ''
     try {
       metadata = JSON.parse(metadata) as Exclude<typeof metadata, string>
     } catch (cause) {

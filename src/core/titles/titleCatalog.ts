@@ -1,6 +1,6 @@
 import { DAYZ_CONTENT_CLASSIFIERS, type CrashContentClassifier } from './dayzContentClassifiers'
 
-export interface TitleFeatures {
+export interface CatalogueFeatures {
   /** Tabs of the per-server view. */
   modSupport: boolean
   configSupport: boolean
@@ -48,7 +48,7 @@ export interface TitleDefinition {
   titleIdentifier: string | null
   /** Names the title's mod list on the content source. */
   workshopIdentifier: string | null
-  features: TitleFeatures
+  features: CatalogueFeatures
   deployment: DeploymentDefaults
   modCrawler: { key: string } | null
   /** Offered when an agent's own list of titles can't be read. */
@@ -68,7 +68,7 @@ function title({
   ...members
 }: Pick<TitleDefinition, 'displayName' | 'family'> &
   Partial<Omit<TitleDefinition, 'features' | 'deployment'>> & {
-    features?: Partial<TitleFeatures>
+    features?: Partial<CatalogueFeatures>
     deployment?: Partial<DeploymentDefaults>
   }): TitleDefinition {
   return {
@@ -105,7 +105,7 @@ function title({
   }
 }
 
-const dayzFeatures = (runtimeThreshold: number): Partial<TitleFeatures> => ({
+const dayzFeatures = (runtimeThreshold: number): Partial<CatalogueFeatures> => ({
   modSupport: true,
   configSupport: true,
   configEditor: 'key_value',

@@ -7,7 +7,7 @@ import {
   TITLE_CATALOG,
   type DeploymentDefaults,
   type TitleDefinition,
-  type TitleFeatures,
+  type CatalogueFeatures,
   type TitleKey,
 } from './titleCatalog'
 import { TITLE_IMAGES } from './titleImages'
@@ -20,7 +20,7 @@ const images = new Map<Title, string>(Object.entries(TITLE_IMAGES))
 export const getTitle = (title: Title) => catalog.get(title) ?? null
 
 /** The stored value, whatever its type (null included); false for what the title doesn't list. */
-export function hasFeature<Name extends keyof TitleFeatures>(title: Title, feature: Name) {
+export function hasFeature<Name extends keyof CatalogueFeatures>(title: Title, feature: Name) {
   const value = catalog.get(title)?.features[feature]
   return value === undefined ? false : value
 }

@@ -47,6 +47,7 @@ export function renamedConfiguration(record: ServerRecord, name?: string): Serve
 
 function readMetadata(metadata: unknown): object {
   if (typeof metadata !== 'string') return (metadata as object | null | undefined) ?? {}
+  if (!metadata.trim()) return {}
   try {
     const parsed: unknown = parseExactJson(metadata)
     return typeof parsed === 'object' && parsed !== null ? parsed : {}
