@@ -6,8 +6,9 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { isRunning } from './instanceMarks'
 import { HOUR } from '../time'
 
-/** What is written under this name moves to its own when it is complete. */
-export const temporaryNameFor = (path: string) => `${path}.${process.pid}.${randomUUID()}.tmp`
+/** What is written under this name moves to its own when it is complete. Names can't be longer than 255 bytes. */
+export const temporaryNameFor = (path: string) =>
+  join(dirname(path), `${basename(path).slice(0, 40)}.${process.pid}.${randomUUID()}.tmp`)
 
 const TEMPORARY_NAME = /\.(?:(\d+)\.)?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.tmp$/
 

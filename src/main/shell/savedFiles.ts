@@ -4,7 +4,7 @@ import { createWriteStream } from 'node:fs'
 import { rename, rm } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { basename } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { Writable } from 'node:stream'
 import type { DevTools, DevToolsSession } from './devtools'
 import type { ChosenFile } from './shell'
@@ -147,7 +147,7 @@ export function fillByHost(path: string): ChosenFile {
   return {
     drop: async () => {},
     async fill(write) {
-      const beside = `${path}.${randomUUID()}.part`
+      const beside = join(dirname(path), `${basename(path).slice(0, 40)}.${randomUUID()}.part`)
       try {
         await write(createWriteStream(beside, { flags: 'wx', highWaterMark: BUFFERED_BYTES }))
         await rename(beside, path)
