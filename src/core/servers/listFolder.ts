@@ -1,7 +1,15 @@
 import { askAgent } from '../asking/askAgent'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
-import { listingIn, readListing, separatorOf, type ListedEntry } from './serverFiles'
+import {
+  listingIn,
+  namesOf,
+  readListing,
+  separatorOf,
+  unwrapListing,
+  type ListedEntry,
+  type Separator,
+} from './serverFiles'
 
 interface Wanted {
   /** The server's own folder, if none is named. */
@@ -29,9 +37,37 @@ export async function listFolder(
   const reply = await askAgent(agent, 'server_filetree', { server, ...wanted }, timeoutMs)
   if (reply.status !== 'ok') return reply
   const { parameters } = reply
+  const listed = { root: wanted.root, separator: separatorOf(agent) }
+  const mayBeWrapped = !unwrapListing(parameters, listed) || (await wrapsListings(agent, server, listed))
+  if (typeof mayBeWrapped === 'object') return mayBeWrapped
   return {
     status: 'ok',
-    entries: readListing(parameters, { root: wanted.root, separator: separatorOf(agent) }),
+    entries: readListing(parameters, { ...listed, mayBeWrapped }),
     wasListed: !!listingIn(parameters),
   }
+}
+
+/** Agents of which it is known whether they put a listing under a key that repeats the root. */
+const wrapping = new Map<string, boolean>()
+
+/**
+ * A folder "m" that seems to hold only a folder "m" may be listed under its own name, or hold that folder indeed. For
+ * "m/m" the two differ: it isn't there, or its whole path is the key.
+ */
+async function wrapsListings(
+  agent: string,
+  server: ServerId,
+  { root = '', separator }: { root?: string; separator: Separator },
+): Promise<boolean | Failure> {
+  const names = namesOf(root, separator)
+  if (names.length > 1) return true
+  const known = wrapping.get(agent)
+  if (known !== undefined) return known
+
+  const inner = { root: [...names, ...names].join(separator), separator }
+  const reply = await askAgent(agent, 'server_filetree', { server, root: inner.root, levels: 1 })
+  if (reply.status !== 'ok' && (reply.error === 'expired' || reply.error === 'unsent')) return reply
+  const isWrapping = reply.status !== 'ok' || !!unwrapListing(reply.parameters, inner)
+  wrapping.set(agent, isWrapping)
+  return isWrapping
 }

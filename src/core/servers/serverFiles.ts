@@ -45,24 +45,35 @@ export function listingIn(parameters: unknown) {
   return filetree ?? files ?? tree
 }
 
-/**
- * Reads the answer to `server_filetree` for the folder `root`. Agents name what lies there by full paths or by bare
- * names, may put it all under one key that repeats the root, and some send a list.
- */
-export function readListing(
-  parameters: unknown,
-  { root = '', separator = '/' }: { root?: string; separator?: Separator } = {},
-): ListedEntry[] {
-  const listing = listingIn(parameters)
+interface Listed {
+  /** The folder that was asked for. */
+  root?: string
+  separator?: Separator
+}
+
+/** What lies under the one key that repeats the root; nothing when the answer has another form. */
+export function unwrapListing(parameters: unknown, { root = '', separator = '/' }: Listed = {}) {
   const folder = namesOf(root, separator)
-  const [first, ...others] = membersOf(listing)
+  const [first, ...others] = membersOf(listingIn(parameters))
   const isWrapped =
     first &&
     !others.length &&
     folder.length > 0 &&
     isSamePath(namesOf(first[0], separator), folder, separator) &&
     isFolder(first[1])
-  return readFolder(isWrapped ? first[1] : listing, folder, separator)
+  return isWrapped ? first[1] : undefined
+}
+
+/**
+ * Reads the answer to `server_filetree` for the folder `root`. Agents name what lies there by full paths or by bare
+ * names, may put it all under one key that repeats the root (unless they are known not to), and some send a list.
+ */
+export function readListing(
+  parameters: unknown,
+  { root = '', separator = '/', mayBeWrapped = true }: Listed & { mayBeWrapped?: boolean } = {},
+): ListedEntry[] {
+  const inner = mayBeWrapped ? unwrapListing(parameters, { root, separator }) : undefined
+  return readFolder(inner ?? listingIn(parameters), namesOf(root, separator), separator)
 }
 
 function readFolder(listing: unknown, folder: string[], separator: Separator): ListedEntry[] {

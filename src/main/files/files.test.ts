@@ -15,3 +15,8 @@ it('clears what killed managers were writing, and nothing else', async () => {
   expect((await readdir(folder)).sort()).toEqual(['connections.json', 'notes.tmp', current].sort())
   await rm(folder, { recursive: true })
 })
+
+it('writes long names under shorter ones', () => {
+  const name = temporaryNameFor(`/srv/${'字'.repeat(84)}`).slice('/srv/'.length)
+  expect(Buffer.byteLength(name)).toBeLessThanOrEqual(255)
+})
