@@ -24,6 +24,10 @@ test('an operator edits a file, and is asked before edits are lost', async ({ ap
   await app.press('Format')
   await line(app, 'c.txt').click()
   await app.within('Unsaved Changes').press('Cancel')
+  await chooseFor(app, 'a.json', 'Rename')
+  await app.page.keyboard.type('b.json')
+  await app.page.keyboard.press('Enter')
+  await app.within('Unsaved Changes').press('Cancel')
   await app.press('Save')
   await app.sees('File updated')
   expect(server.files.text('a.json')).toBe('{\n  "b": 1.50\n}')
@@ -87,6 +91,16 @@ test('files are made, copied, renamed, moved and deleted, and nothing is replace
   await app.sees('File deleted')
   expect(server.files.files()).toEqual(expect.arrayContaining(['run.sh', 'logs/a.log', 'logs/start.sh']))
   expect(server.files.has('scripts')).toBe(false)
+})
+
+test('what is told about a file goes with its line', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'logs/a.log': 'Log start' } })
+  await app.openServer(server.id, 'Files')
+  await line(app, 'logs').click()
+  await line(app, 'a.log').getByText('a.log').hover()
+  await app.sees('Size:')
+  await app.page.keyboard.press('ArrowLeft')
+  await app.missesText('Size:')
 })
 
 test('a lifecycle hook begins with a script that works', async ({ app, agent }) => {
