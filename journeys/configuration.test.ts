@@ -12,7 +12,10 @@ test('an operator saves a DayZ configuration, and the warning about it goes away
   const server = agent.addServer({ ...dayz, gameConfig: { ...dayz.gameConfig, passwordAdmin: '' } })
   await app.openServer(server.id, 'Configuration')
   await app.sees(/^Admin password is empty/)
+  await app.fill('Server Name', 'Velmora')
+  await app.page.keyboard.press('Enter')
   await app.fill('Admin Password', 'geheim')
+  await app.page.keyboard.press('Enter') // which nobody could type when joining
   await app.fill('Max Players', '200')
   await app.field('Max Players').blur()
   await app.sees('Must be at most 127') // and can be saved all the same
@@ -28,7 +31,10 @@ test('an operator saves a DayZ configuration, and the warning about it goes away
     {
       server: server.id,
       hotreload: false,
-      content: { ...dayz.gameConfig, passwordAdmin: 'geheim', maxPlayers: 200 },
+      content: {
+        ...{ ...dayz.gameConfig, hostname: 'Velmora\\n' },
+        ...{ passwordAdmin: 'geheim', maxPlayers: 200 },
+      },
     },
   ])
 })
@@ -82,6 +88,7 @@ test('an emptied number is a number again when it is typed anew, and long ones k
   await app.fill('New key in game', 'rcon')
   await app.page.keyboard.press('Enter')
   await app.fill('rcon', 'on')
+  await app.page.keyboard.press('Enter')
 
   const mods = [{ modId: '5965550F24A0C152', name: 'Where Am I' }] // the agent adds one meanwhile
   Object.assign(server.gameConfig.game as object, { mods })
@@ -103,8 +110,8 @@ test('a game without a form shows its file, with a port that only the settings c
   expect(await app.field('steamQueryPort').isDisabled()).toBe(true)
   await app.press('EACEnabled')
   await app.fill('ServerName', 'Navezgane 2')
-  await app.page.keyboard.press('Enter') // with the escaped line break, the text gets a taller field
-  await app.page.keyboard.type('Welcome')
+  await app.page.keyboard.press('Enter')
+  await app.page.keyboard.type('\\nWelcome') // with the escaped line break, the text gets a taller field
   await app.fill('Parameter name', 'ServerVisibility')
   await app.choose('Type', 'Number')
   await app.fill('Value', '2')
