@@ -90,13 +90,16 @@ test('paths that the agent leaves alone stay in view until its record has them',
   const panel = app.within('Ignored paths')
   await panel.root.getByPlaceholder(/storage_1/).fill(' saves ')
   await panel.press('Add')
+  await panel.root.getByPlaceholder(/storage_1/).fill('mpmi') // until the operator rather looks for it
   await panel.press('Browse')
   const selector = app.within('Select directory')
   await selector.root.getByRole('treeitem', { name: 'mpmissions' }).click()
   await selector.press('Select directory')
-  await panel.press('Save paths')
+  await panel.root.locator('input').first().fill('')
+  await panel.root.getByPlaceholder(/storage_1/).fill('profiles')
+  await panel.press('Save paths') // the list grows and shrinks with this press
   await app.sees('Ignored paths saved')
-  expect(dayz.record.environment?.ignored_paths).toEqual(['saves', 'mpmissions'])
+  expect(dayz.record.environment?.ignored_paths).toEqual(['mpmissions', 'profiles'])
 
   agent.answer('server_update', {}) // its record is behind
   await panel.root.getByPlaceholder(/storage_1/).fill('logs')
@@ -106,5 +109,5 @@ test('paths that the agent leaves alone stay in view until its record has them',
   await agent.received('server', agent.requestsFor('server').length + 2)
   const fields = panel.root.getByRole('textbox')
   const paths = await fields.evaluateAll(found => found.map(field => (field as HTMLInputElement).value))
-  expect(paths.filter(Boolean)).toEqual(['saves', 'mpmissions', 'logs'])
+  expect(paths.filter(Boolean)).toEqual(['mpmissions', 'profiles', 'logs'])
 })

@@ -34,6 +34,23 @@ test('a port is checked while it is typed, and again when it is saved at once', 
   expect(agent.requestsFor('server_update').length).toBe(2)
 })
 
+test('a first press counts although it moves the page, and ports change places', async ({ app, agent }) => {
+  const ports = { game: 2302, query: 2303 }
+  const dayz = agent.addServer({ record: { process: { ports, launch_params: [] } } })
+  await app.openServer(dayz.id, 'Settings')
+  await app.page.getByPlaceholder('Add new launch parameter').fill('-adminlog')
+  await app.field('Auto-Start Server').click()
+  await app.fill('Game Port', '2303')
+  await app.sees('Can not double allocate port')
+  await app.fill('Query Port', '2302')
+  await save(app)
+  await app.sees('Configuration updated')
+  expect(dayz.record.process).toMatchObject({
+    ...{ launch_params: ['-adminlog'], launch_on_startup: true },
+    ports: { game: 2303, query: 2302 },
+  })
+})
+
 test('a warning leads to the setting that it speaks of, from any tab', async ({ app, agent }) => {
   const backups = { enabled: true, maximum_keep_time: 0, filelist: ['profiles'] }
   const dayz = agent.addServer({ record: { process: { backups } } })

@@ -54,6 +54,10 @@ export function proposePorts(rules: PortRules, occupied: ReadonlySet<number>): P
   return undefined
 }
 
+/** The first port that another server or the agent has, or that stands twice. */
+export const findOccupied = ({ game, query, rcon }: Ports, occupied: ReadonlySet<number>) =>
+  [game, query, rcon].find((port, at, all) => occupied.has(port!) || all.indexOf(port) < at)
+
 /** What is wrong with the ports. All but "invalid" can be overridden. */
 export function findPortFault(
   ports: Ports,

@@ -81,3 +81,18 @@ it('asking about the same id again leaves the ports that were typed', async () =
   await answer(2, none)
   expect(form.ports.value.rcon).toBe(2305)
 })
+
+it('an id and a port that are changed right after each other are both checked', async () => {
+  await enter('chernarus')
+  await answer(0, none)
+  form.changeId('livonia')
+  form.changePort('game', 2400)
+  await vi.advanceTimersByTimeAsync(1_000)
+  await answer(1, none)
+  expect(form.isComplete.value).toBe(false)
+  await vi.advanceTimersByTimeAsync(500)
+  await answer(2, { status: 'ok', servers: [{ id: 'dayz', process: { ports: { game: 2400 } } }] })
+  expect(form.idCheck.value.state).toBe('done')
+  expect(form.portCheck.value).toMatchObject({ fault: 'occupied', port: 2400 })
+  expect(form.ports.value.game).toBe(2400)
+})

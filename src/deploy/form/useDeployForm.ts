@@ -12,6 +12,7 @@ import { useI18n } from '@/core/texts/texts'
 import { PUBLIC_BRANCH } from '@/core/titles/branches'
 import { requiresInteractiveProcess } from '@/core/titles/titles'
 import {
+  findOccupied,
   findPortFault,
   linkPorts,
   occupiedPorts,
@@ -26,6 +27,8 @@ export interface Check<Fault> {
   state?: 'checking' | 'done' | 'failed'
   fault?: Fault
   failure?: Failure
+  /** That is occupied. */
+  port?: number | null
 }
 
 const ID_PAUSE_MS = 1_500
@@ -53,10 +56,11 @@ export function useDeployForm(agent: string) {
 
   const askId = useLatest()
   const askPorts = useLatest()
-  let timer: ReturnType<typeof setTimeout> | undefined
-  /** For the id as it stands; asking about it again leaves what was typed since. */
-  let hasProposedPorts = false
-  onScopeDispose(() => clearTimeout(timer))
+  let idTimer: ReturnType<typeof setTimeout> | undefined
+  let portTimer: ReturnType<typeof setTimeout> | undefined
+  /** For the id as it stands, or typed since: asking about it leaves them. */
+  let hasPorts = false
+  onScopeDispose(endChecks)
 
   const hasSource = computed(() => (isImport.value ? archive.value : title.value) !== null)
   const rules = computed(() => portRulesOf(title.value, getConnection(agent)?.systemInfo?.agent?.version))
@@ -70,14 +74,15 @@ export function useDeployForm(agent: string) {
 
   /** Ends every check that waits or runs. */
   function endChecks() {
-    clearTimeout(timer)
+    clearTimeout(idTimer)
+    clearTimeout(portTimer)
     askId()
     askPorts()
   }
 
   function startAfresh() {
     endChecks()
-    hasProposedPorts = false
+    hasPorts = false
     id.value = ''
     ports.value = noPorts
     branch.value = PUBLIC_BRANCH
@@ -107,10 +112,10 @@ export function useDeployForm(agent: string) {
 
   function changeId(text: string) {
     endChecks()
-    hasProposedPorts = false
+    hasPorts = false
     id.value = text
     idCheck.value = { state: 'checking' }
-    timer = setTimeout(checkId, ID_PAUSE_MS)
+    idTimer = setTimeout(checkId, ID_PAUSE_MS)
   }
 
   async function checkId() {
@@ -129,25 +134,26 @@ export function useDeployForm(agent: string) {
       idCheck.value = { state: 'failed', fault: 'duplicate' }
     else {
       idCheck.value = { state: 'done' }
-      if (!hasProposedPorts) allocatePorts(reply.servers ?? [])
+      if (!hasPorts) allocatePorts(reply.servers ?? [])
       else if (!ignoresPortWarnings.value) judgePorts(reply.servers ?? [])
     }
   }
 
   function allocatePorts(servers: ServerRecord[]) {
-    hasProposedPorts = true
+    hasPorts = true
     ignoresPortWarnings.value = false
     ports.value = proposePorts(rules.value, occupied(servers)) ?? ports.value
     judgePorts(servers)
   }
 
   function changePort(kind: keyof Ports, port: number | null) {
-    clearTimeout(timer)
+    clearTimeout(portTimer)
     askPorts()
+    hasPorts = true
     ports.value = linkPorts({ ...ports.value, [kind]: port }, rules.value)
     ignoresPortWarnings.value = false
     portCheck.value = { state: 'checking' }
-    timer = setTimeout(checkPorts, PORT_PAUSE_MS)
+    portTimer = setTimeout(checkPorts, PORT_PAUSE_MS)
   }
 
   async function checkPorts() {
@@ -160,8 +166,10 @@ export function useDeployForm(agent: string) {
   }
 
   function judgePorts(servers: ServerRecord[]) {
-    const fault = findPortFault(ports.value, rules.value, occupied(servers))
-    portCheck.value = fault ? { state: 'failed', fault } : { state: 'done' }
+    const taken = occupied(servers)
+    const fault = findPortFault(ports.value, rules.value, taken)
+    const port = fault === 'occupied' ? findOccupied(ports.value, taken) : undefined
+    portCheck.value = fault ? { state: 'failed', fault, port } : { state: 'done' }
   }
 
   const occupied = (servers: ServerRecord[]) => occupiedPorts(servers, getConnection(agent)?.port)

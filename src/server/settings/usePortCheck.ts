@@ -27,8 +27,11 @@ export function usePortCheck(
     ignorePortWarnings.value = false
     unchecked.add(name)
     clearTimeout(timer)
-    timer = setTimeout(() => validatePortList(name), REST_MS)
+    timer = setTimeout(checkOpen, REST_MS)
   }
+
+  /** What had an error may be right by now, because another port has changed. */
+  const checkOpen = () => new Set([...unchecked, ...Object.keys(portErrors)]).forEach(validatePortList)
 
   function validatePortList(name: string) {
     unchecked.delete(name)
@@ -64,7 +67,7 @@ export function usePortCheck(
     /** Before a save: also waits for what the agent is still asked about. */
     async checkRest() {
       clearTimeout(timer)
-      unchecked.forEach(validatePortList)
+      checkOpen()
       await Promise.all(checks)
     },
   }

@@ -10,6 +10,12 @@ const sources = {
   supportedTitles: [],
 }
 
+it('starts with the JSON that it shows as chosen', () => {
+  const hook = useWizardDraft(() => sources)
+  hook.chooseKind('other')
+  expect([hook.hasPayload.value, hook.record()]).toMatchObject([true, { event: 'server.started' }])
+})
+
 it('has the usual payload ready when another event takes the place of all events', () => {
   const hook = useWizardDraft(() => sources)
   hook.chooseKind('other')

@@ -53,6 +53,7 @@ export function useWizardDraft(sources: () => WebhookSources) {
     typedAs.value = 'json'
     const { url } = draft.value
     draft.value = { ...newWebhookDraft(), url, headerRows: ensureJsonContentTypeRow([]) }
+    if (chosen === 'other') choosePayloadType('json')
   }
 
   function chooseTemplate(chosen: DiscordTemplate) {
