@@ -19,7 +19,7 @@ test('an operator gets from an empty host to a running DayZ server', async ({ ap
   await deploy.click()
 
   await app.sees('Downloading game title...')
-  agent.hangUp() // a short loss of connection ends no run
+  await agent.restart() // it may forget what it was downloading
   agent.pace.workMs = 50
   await app.sees('"chernarus-2" deployed')
   await app.press('Start')
