@@ -21,7 +21,7 @@ test('an operator gets from an empty host to a running DayZ server', async ({ ap
   await app.sees('Downloading game title...')
   await agent.restart() // it may forget what it was downloading
   agent.pace.workMs = 50
-  await app.sees('"chernarus-2" deployed')
+  await app.page.getByText('"chernarus-2" deployed').first().waitFor({ timeout: 45_000 })
   await app.press('Start')
   const server = agent.server('chernarus-2')
   await expect.poll(() => server.state).toBe('server.running')

@@ -83,16 +83,16 @@ async function waitForTitle(
       if (before !== (data?.downloaded ?? percentage)) movedAt = Date.now()
       before = data?.downloaded ?? percentage
       if (status.downloading || status.locked) shownAt = Date.now()
+      else if (socketOf() !== socket && !hasStartedAgain) {
+        // An agent that was away may have restarted and forgotten the download.
+        hasStartedAgain = true
+        const refusal = await startAgain()
+        if (refusal) return refusal
+        shownAt = movedAt = Date.now()
+      }
     }
-    if (Date.now() - shownAt > GAP_MS) {
-      // An agent that restarted may have forgotten the download.
-      if (socketOf() === socket || hasStartedAgain)
-        return failure(translate('ServerDeploy.run.downloadFailed', { installId }))
-      hasStartedAgain = true
-      const refusal = await startAgain()
-      if (refusal) return refusal
-      shownAt = movedAt = Date.now()
-    }
+    if (Date.now() - shownAt > GAP_MS)
+      return failure(translate('ServerDeploy.run.downloadFailed', { installId }))
     if (Date.now() - movedAt > STILL_MS)
       return failure(translate('ServerDeploy.run.downloadTimeout', { installId }))
     await pause(POLL_MS)

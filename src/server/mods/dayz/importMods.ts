@@ -1,6 +1,7 @@
 import { askThroughLoss } from '@/core/asking/askThroughLoss'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { fetchMod, installMod, removeFromServer } from '@/core/mods/installMod'
+import { isSameMod } from '@/core/mods/modIds'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerModEntry } from '@/core/protocol/servers'
@@ -25,7 +26,7 @@ export async function importMods(
   server: string,
   { mods, skipped, isReplacing }: SharedList,
 ): Promise<boolean> {
-  const kept = isReplacing ? await clearMods(agent, server) : []
+  const kept = isReplacing ? await clearMods(agent, server, mods) : []
   if (!kept) return false
 
   notify({ type: 'info', title: translate('ViewDayZ.messages.importingMods', { count: mods.length }) })
@@ -55,7 +56,11 @@ async function readMods(agent: string, server: string): Promise<Mods | Failure> 
 const isList = (found: Mods | Failure): found is Mods => Array.isArray(found)
 
 /** Answers what stays on the server and why; nothing when its list couldn't be read and so all stays. */
-async function clearMods(agent: string, server: string): Promise<string[] | undefined> {
+async function clearMods(
+  agent: string,
+  server: string,
+  wanted: readonly SharedMod[],
+): Promise<string[] | undefined> {
   // Somebody may have added to the list since it was shown.
   const former = await readMods(agent, server)
   if (!isList(former)) {
@@ -67,7 +72,8 @@ async function clearMods(agent: string, server: string): Promise<string[] | unde
   for (const mod of former) {
     const refusal = await removeFromServer(agent, server, mod.mod_id)
     const text = translate('ViewDayZ.messages.modFailedToRemove', { mod: mod.folder || mod.mod_id })
-    if (refusal) refusals.set(keyOf(mod), `${text}: ${reasonOf(refusal)}`)
+    const isWanted = wanted.some(({ mod_id: id }) => isSameMod(id, mod.mod_id))
+    if (refusal && !isWanted) refusals.set(keyOf(mod), `${text}: ${reasonOf(refusal)}`)
   }
   if (!refusals.size) return []
   const left = await readMods(agent, server)
