@@ -169,6 +169,29 @@ test('the add-on takes its access to the cloud from the settings of the server',
   )
 })
 
+test('a live log follows an agent that answers slower than it is asked, and is edited as text', async ({
+  app,
+  agent,
+}) => {
+  const file = 'server_console.log'
+  const server = agent.addServer({ title: 'dayz_pc', files: { [file]: 'first line\nsecond line' } })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, file)
+  await app.sees('first line')
+  agent.delay('read_file', 6_000)
+  server.files.append(file, ' ends\nthird line')
+  await app.sees('second line ends')
+  await app.sees('third line')
+
+  agent.stopTricks()
+  await app.press('Raw')
+  await app.page.locator('.monaco-editor').getByText('third line').click()
+  await app.page.keyboard.press('ControlOrMeta+A')
+  await app.page.keyboard.type('emptied')
+  await app.press('Save')
+  await expect.poll(() => server.files.text(file)).toBe('emptied')
+})
+
 test('files that are no text show what is in them', async ({ app, agent }) => {
   const { Database } = await initSqlJs()
   const database = new Database()

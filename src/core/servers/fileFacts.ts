@@ -24,8 +24,12 @@ export async function findFile(
 }
 
 /** What a file holds, in Base64. All of it comes in one message, which takes its time from a far agent. */
-export const askFileContents = (agent: string, server: ServerId, filepath: string) =>
-  askAgent(agent, 'read_file', { server, filepath }, 60_000)
+export async function askFileContents(agent: string, server: ServerId, filepath: string) {
+  const reply = await askAgent(agent, 'read_file', { server, filepath }, 60_000)
+  // To take megabytes from the connection and to read them at one stretch would stop the page for too long.
+  await new Promise(done => setTimeout(done))
+  return reply
+}
 
 /** Size, kind and time of one file; nothing when the agent doesn't list it. */
 export async function readFileFacts(agent: string, server: ServerId, path: string) {

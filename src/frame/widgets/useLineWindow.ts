@@ -1,4 +1,4 @@
-import { computed, ref, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
 import { lineWindow, type LineWindow } from './lineWindow'
 
 export interface ListMoves {
@@ -8,9 +8,19 @@ export interface ListMoves {
   shouldAutoScroll: (slack?: number) => boolean
 }
 
+type LineCount = Omit<LineWindow, 'linesPerScreen'> & {
+  /** Without it, as many as fit into the box. */
+  linesPerScreen?: number
+}
+
 /** The core of every long list: rows only for the lines in view, two blocks for the rest. */
-export function useLineWindow(box: Readonly<Ref<HTMLElement | null>>, size: () => LineWindow) {
+export function useLineWindow(box: Readonly<Ref<HTMLElement | null>>, lines: () => LineCount) {
   const startIndex = ref(0)
+  const boxHeight = ref(0)
+  const size = (): LineWindow => {
+    const { count, lineHeight, linesPerScreen = Math.ceil(boxHeight.value / lineHeight) + 1 } = lines()
+    return { count, lineHeight, linesPerScreen }
+  }
   const view = computed(() => lineWindow(startIndex.value, size()))
 
   function onScroll() {
@@ -44,10 +54,16 @@ export function useLineWindow(box: Readonly<Ref<HTMLElement | null>>, size: () =
     return scrollTop + clientHeight >= scrollHeight - slack
   }
 
-  // A list that lost lines may have moved without a scroll event.
+  const sizes = new ResizeObserver(() => (boxHeight.value = box.value?.clientHeight ?? 0))
+  watch(box, element => element && sizes.observe(element), { flush: 'post', immediate: true })
+  onScopeDispose(() => sizes.disconnect())
+
+  // A list that lost lines, or that got its size only after it was filled, may have moved without a scroll event.
   watch(
-    () => size().count,
-    (count, before) => count < before && onScroll(),
+    size,
+    (now, before) => {
+      if (now.count < before.count || now.linesPerScreen !== before.linesPerScreen) onScroll()
+    },
     { flush: 'post' },
   )
 

@@ -1,4 +1,4 @@
-import { computed, shallowRef, watch, type Ref, type WatchSource } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
 import type { Entry } from './economyFile'
 
 /**
@@ -9,7 +9,7 @@ import type { Entry } from './economyFile'
 export function useSteadyList<Item>(
   box: Readonly<Ref<HTMLElement | null>>,
   entries: Readonly<Ref<readonly Entry<Item>[]>>,
-  arrange: (entries: readonly Entry<Item>[]) => readonly Entry<Item>[],
+  arrange: () => readonly Entry<Item>[],
   controls: WatchSource,
 ) {
   const order = shallowRef<readonly number[]>([])
@@ -18,30 +18,30 @@ export function useSteadyList<Item>(
     return order.value.flatMap(id => byId.get(id) ?? [])
   })
 
-  const renew = () => (order.value = arrange(entries.value).map(({ id }) => id))
+  const renew = () => (order.value = arrange().map(({ id }) => id))
   /** On the way from one field to the next nothing has the focus, and the change of the first is told just then. */
-  let holdsFocus = false
+  const holdsFocus = ref(false)
 
   watch(controls, renew, { deep: true })
   watch(
     entries,
     (list, before) => {
       const isSame = list.length === before?.length && list.every(({ id }, at) => id === before[at]!.id)
-      if (!isSame || !holdsFocus) renew()
+      if (!isSame || !holdsFocus.value) renew()
     },
     { immediate: true },
   )
 
   const focusEvents = {
-    focusin: () => void (holdsFocus = true),
+    focusin: () => void (holdsFocus.value = true),
     focusout({ relatedTarget }: FocusEvent) {
       // A window that is left for another one keeps its focus.
       const stays = [relatedTarget, document.activeElement].some(next => box.value?.contains(next as Node))
       if (stays) return
-      holdsFocus = false
+      holdsFocus.value = false
       renew()
     },
   }
 
-  return { found, focusEvents }
+  return { found, holdsFocus, focusEvents }
 }

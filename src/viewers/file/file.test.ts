@@ -23,6 +23,22 @@ it.each([
   expect(readFileText(toBase64(new TextEncoder().encode(text)))).toEqual({ text, isExact })
 })
 
+it.each([
+  ['a', 'ab'],
+  ['ab', 'abö'],
+  ['abc', 'abcdefgh'],
+  ['', 'a'],
+  ['abcd', 'abcd'],
+  ['abcd', 'abXdef'],
+  ['abcd', 'abcXef'],
+  ['abcdef', 'abc'],
+  ['abc', 'abc\uFEFF'],
+])('reads %j on to %j', (before, after) => {
+  const read = (text: string) => toBase64(new TextEncoder().encode(text))
+  const known = { raw: read(before), text: before, isExact: true }
+  expect(readFileText(read(after), known)).toEqual({ text: after, isExact: true })
+})
+
 it('knows what is no text', () => {
   expect(readFileText(toBase64(Uint8Array.of(0x89, 0x50, 0x4e, 0x47))).isExact).toBe(false)
 })

@@ -17,6 +17,7 @@ export const specialViewers: SpecialViewer[] = [
   {
     isFor: ({ isDayz, name }) => isDayz && /^server_?console\.log$/.test(name),
     screen: defineAsyncComponent(() => import('../tail/FileTypeTail.vue')),
+    toggle: { label: 'Log', title: 'Live log' },
   },
   {
     isFor: ({ isDayz, path }) => isDayz && /(^|\/)mpmissions\/[^/]+\/db\/[^/]+\.xml$/i.test(path),

@@ -15,7 +15,7 @@ import { saveAgentFile } from '@/core/transfers/downloads'
 import { uploadServerFile } from '@/core/transfers/uploads'
 import { toBase64 } from '@/core/values/base64'
 import { canOpenInFileViewer, isKeptRaw } from './fileKinds'
-import { readFileText, withLineEnds, type FileText } from './fileText'
+import { readFileText, withLineEnds, type ReadFile } from './fileText'
 import { PLACEHOLDER } from './viewerContract'
 
 const MB = 1024 ** 2
@@ -25,11 +25,6 @@ const ASK_FROM_BYTES = 20 * MB
 const NEVER_FROM_BYTES = 300 * MB
 /** Larger texts don't fit into a request. */
 const UPLOAD_FROM_BYTES = 600 * 1024
-
-interface ReadFile extends FileText {
-  /** In Base64. */
-  raw: string
-}
 
 /** What the edits of a file stand on: the file as it was read or saved last. */
 interface Basis {
@@ -77,7 +72,7 @@ export function useViewedFile(
       if (contents.value !== before.typed || basis.value !== before.basis) return file.value
       const found = isKeptRaw(name)
         ? { raw, text: PLACEHOLDER, isExact: false }
-        : { raw, ...readFileText(raw) }
+        : { raw, ...readFileText(raw, file.value) }
       contents.value = found.text
       basis.value = { text: found.text, facts }
       return found
@@ -101,9 +96,19 @@ export function useViewedFile(
     return file.value !== before && !isUnsaved.value
   }
 
-  /** For what may have changed meanwhile. Unsaved edits stay. */
-  const poll = async () => void (isUnsaved.value || (await read()))
-  onFileWritten({ agent, server, filepath }, poll)
+  let polling: Promise<unknown> | undefined
+  /** For viewers that follow a growing file: a round that takes long is waited for. Unsaved edits stay. */
+  const poll = async () => {
+    if (isUnsaved.value) return
+    polling ??= read().finally(() => (polling = undefined))
+    await polling
+  }
+  /** After something else may have written the file, which an answer on its way doesn't tell. */
+  const reread = async () => {
+    await polling
+    await poll()
+  }
+  onFileWritten({ agent, server, filepath }, reread)
 
   async function refresh() {
     if (!(await mayLeave())) return
@@ -182,6 +187,7 @@ export function useViewedFile(
     canReadLarge: computed(() => (largeBytes.value ?? 0) <= NEVER_FROM_BYTES),
     refresh,
     poll,
+    reread,
     isSaving: computed(() => !!saving.busy.value),
     save: () => saving.run('saving', save),
     isDownloading: computed(() => !!downloading.busy.value),
