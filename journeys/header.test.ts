@@ -1,4 +1,5 @@
 import { describe } from 'vitest'
+import { startAgent } from '../simulator/agent/agent'
 import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
 
@@ -145,6 +146,31 @@ describe.each(['desktop', 'browser'] as const)('with a second agent that waits, 
     await app.press('second')
     await expect.poll(() => app.page.url()).toContain('/agent/second')
     await app.sees('View Sessions')
+    await app.missesText('Connection lost.')
+  })
+})
+
+describe('with a second agent whose host is off', () => {
+  test.override('mode', 'desktop')
+  test.override('stored', async ({ agent }, { onCleanup }) => {
+    const silent = await startAgent()
+    onCleanup(() => silent.stop())
+    silent.freeze()
+    return {
+      agents: [
+        { name: AGENT, url: agent.url, ...agent.credentials, autoConnect: true },
+        { name: 'silent', url: silent.url, ...silent.credentials, autoConnect: true },
+      ],
+    }
+  })
+
+  test('choosing it says why it fails, and the screen stays', async ({ app }) => {
+    await app.openAgent()
+    await app.press(AGENT)
+    await app.press('silent')
+    await app.sees('Connection to silent failed')
+    await app.sees('The agent did not respond in time.')
+    expect(app.page.url()).toContain(`/agent/${AGENT}`)
     await app.missesText('Connection lost.')
   })
 })

@@ -90,10 +90,12 @@ export function wireAgentSocket(socket: WebSocket, record: AgentConnection, bus:
 /** Gives up a socket to which nobody answers. Its own closing could take minutes. */
 export function loseSocket(record: AgentConnection, reason: ReachabilityReason, bus: EventBus = wsBus) {
   const socket = record.websocket
-  record.reachabilityReason = record.signInFailure = reason
+  if (reason === 'unanswered') record.reachabilityReason ??= 'timeout'
+  else record.reachabilityReason = record.signInFailure = reason
   if (reason === 'session_rejected') noteRefusedSignIn(record.name, Date.now())
   takeClose(record, bus)
   socket?.close()
+  if (reason === 'unanswered') void judgeSilence(record)
 }
 
 function takeClose(record: AgentConnection, bus: EventBus) {
@@ -118,17 +120,7 @@ interface ClosedSocket {
 /** A browser doesn't say why a socket closed or never opened, so the agent is asked over HTTP. */
 async function judgeClose(record: AgentConnection, { hasOpened, wasSignedIn, closedAt }: ClosedSocket) {
   const { name, statusURL, username, password } = record
-  const isStillClosed = () => getConnection(name) === record && !record.isConnecting
-
-  const { ok, reason: absence } = await probeAgentStatus(statusURL)
-  if (!ok) forgetRefusedSignIns(name)
-  if (!isStillClosed()) return
-  if (!ok) {
-    record.signInFailure = undefined
-    record.availability = 'unavailable'
-    record.reachabilityReason = absence
-    return
-  }
+  if (!(await isStillThere(record)) || !isStillClosed(record)) return
   if (hasOpened) {
     record.reachabilityReason = 'hung_up'
     if (!wasSignedIn) refuse(record, 'hung_up')
@@ -137,7 +129,29 @@ async function judgeClose(record: AgentConnection, { hasOpened, wasSignedIn, clo
   // The agent is there and let no socket open.
   noteRefusedSignIn(name, closedAt)
   const { reason = 'hung_up' } = await probeAgentCredentials(statusURL, username, password)
-  if (isStillClosed()) refuse(record, reason)
+  if (isStillClosed(record)) refuse(record, reason)
+}
+
+/** A host that is switched off is as silent as an agent that lets a socket open and says nothing. */
+async function judgeSilence(record: AgentConnection) {
+  if ((await isStillThere(record)) && isStillClosed(record)) refuse(record, 'unanswered')
+}
+
+const isStillClosed = (record: AgentConnection) =>
+  getConnection(record.name) === record && !record.isConnecting
+
+/** Whether an agent whose socket has closed still tells its status; if not, the connection says why. */
+async function isStillThere(record: AgentConnection): Promise<boolean> {
+  const { ok, reason } = await probeAgentStatus(record.statusURL)
+  if (ok) return true
+  forgetRefusedSignIns(record.name)
+  // The next attempt may have begun meanwhile. Until it gets through, the reason stands.
+  if (getConnection(record.name) === record && !record.isConnected) {
+    record.signInFailure = undefined
+    record.reachabilityReason = reason
+    if (record.availability !== 'connecting') record.availability = 'unavailable'
+  }
+  return false
 }
 
 function refuse(record: AgentConnection, reason: ReachabilityReason) {

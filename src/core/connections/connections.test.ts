@@ -269,11 +269,33 @@ it('gives up a frozen agent, and what it was asked ends at once', async () => {
   await vi.waitUntil(() => lost.length > 0)
   expect(lost).toEqual(['Alpha'])
   expect(record).toMatchObject({
-    reachabilityReason: 'unanswered',
+    reachabilityReason: 'timeout',
     systemHealth: undefined,
     isConnected: false,
   })
   expect(await asked).toMatchObject({ error: 'expired' })
+})
+
+it('says the same of a host that is off, however often it is tried', async () => {
+  const agent = await start()
+  agent.freeze()
+  const noAnswer = Object.assign(new Error('aborted'), { name: 'TimeoutError' })
+  vi.stubGlobal('fetch', () => Promise.reject(noAnswer))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  endings.push(() => vi.useRealTimers())
+  await openAgentConnection(wsBus, 'Alpha', agent.url, 'root', 'secret')
+  const record = getConnection('Alpha')!
+  const reasons = new Set<string | undefined>()
+  for (const _ of [1, 2]) {
+    await vi.waitUntil(() => record.websocket)
+    await vi.advanceTimersByTimeAsync(15_000)
+    reasons.add(record.reachabilityReason)
+    await vi.waitUntil(() => record.availability === 'unavailable')
+    reasons.add(record.reachabilityReason)
+    void reconnect('Alpha')
+  }
+  expect([...reasons]).toEqual(['timeout'])
+  expect(record.signInFailure).toBeUndefined()
 })
 
 it('keeps a password that the agent has confirmed, unless the agent refuses that very one', async () => {

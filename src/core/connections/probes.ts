@@ -109,10 +109,8 @@ export async function checkAgentAvailability(agentLabel: string): Promise<boolea
 
   if (!ok) {
     console.warn(`[${agentLabel}] Agent not available: ${reason}`)
-    if (!isInUse(record)) {
-      record.reachabilityReason = reason
-      record.availability = reason === 'not_agent' ? 'unavailable' : 'error'
-    }
+    if (!record.isConnected) record.reachabilityReason = reason
+    if (!isInUse(record)) record.availability = reason === 'not_agent' ? 'unavailable' : 'error'
     return false
   }
 

@@ -16,27 +16,40 @@ export function useOpenAgent() {
   const router = useRouter()
   const open = useLatest()
 
+  function notifyFailure(title: string, connection: AgentConnection) {
+    const diagnosis = agentDiagnosisKey(connection)
+    notify({
+      type: 'error',
+      title,
+      text: t(diagnosis ?? 'agents.notifications.connection_failed_description'),
+    })
+  }
+
   return async function openAgent(connection: AgentConnection, { replace = false } = {}) {
     const { name } = connection
     const isWanted = open()
-    if (!connection.isConnected && ['available', 'checking'].includes(connection.availability)) {
+    if (!connection.isAuthenticated) {
       notify({ type: 'info', title: t('agents.notifications.connecting', { name }) })
-      // After the start the manager looks for one agent after the other; this one needn't wait for its turn.
-      const isThere = connection.availability === 'available' || (await checkAgentAvailability(name))
-      if (!isInUse(connection) && !(isThere && (await connectAgent(name, { preflight: true })))) {
-        const title = t('agents.notifications.connection_failed', { name })
-        const diagnosis = agentDiagnosisKey(connection)
-        const text = t(diagnosis ?? 'agents.notifications.connection_failed_description')
-        return notify({ type: 'error', title, text })
-      }
+      if (!(await reach(connection)))
+        return notifyFailure(t('agents.notifications.connection_failed', { name }), connection)
       notify({ type: 'info', title: t('agents.notifications.waiting_for_ready', { name }) })
       try {
         await waitUntilReady(name)
       } catch {
-        return notify({ type: 'error', title: t('agents.notifications.connection_timeout', { name }) })
+        return notifyFailure(t('agents.notifications.connection_timeout', { name }), connection)
       }
     }
     if (!isWanted()) return
     await router.push({ name: 'agent_view', params: { label: name }, replace })
   }
+}
+
+/** Whether a connection to the agent is there or on its way. */
+async function reach(connection: AgentConnection): Promise<boolean> {
+  const { name } = connection
+  if (connection.isConnected) return true
+  // What is known of it may be old, and an attempt to connect to a host that is off takes long to fail.
+  const isThere = connection.availability === 'available' || (await checkAgentAvailability(name))
+  if (connection.isConnected) return true
+  return isThere && (isInUse(connection) || connectAgent(name, { preflight: true }))
 }
