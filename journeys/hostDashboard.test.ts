@@ -55,6 +55,14 @@ test('an operator arranges the widgets of a host and finds them so after a resta
   expect((await titles(app)).slice(2, 4)).toEqual(['CPU', 'Memory'])
 })
 
+test('the figures of a host follow its answers while it pushes none', async ({ app, agent }) => {
+  await app.openAgent()
+  await app.within('Memory').sees('42.0%')
+  Object.assign(agent.host.used, { memory: agent.host.memoryBytes / 2, disk: agent.host.diskBytes / 2 })
+  await app.within('Memory').sees('50.0%')
+  await app.within('Disk').sees('Used: 500 GB')
+})
+
 test('a drag that begins in a dialog moves no widget', async ({ app }) => {
   await app.openAgent()
   await app.press('View Sessions')

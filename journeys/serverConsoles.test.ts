@@ -74,6 +74,24 @@ describe('on a Windows host', () => {
     }
   })
 
+  test('a console whose file could not be named says so, and comes as soon as it can', async ({
+    app,
+    agent,
+  }) => {
+    const dayz = agent.addServer({
+      state: 'server.running',
+      gameConfig: { logFile: 'server_console.log' },
+      files: { 'profiles/server_console.log': 'DayZ starts' },
+    })
+    agent.refuse('server_gameconfig_read', 'file-error')
+    await app.openServer(dayz.id)
+    await app.sees('The name of the log file could not be read')
+    agent.stopTricks()
+    await app.press('Try again')
+    await app.press('Start Streaming')
+    await app.sees('DayZ starts')
+  })
+
   test('a Rust server shows its newest log, once there is one', async ({ app, agent }) => {
     const rust = agent.addServer({ title: 'rust_pc', state: 'server.running', files: { 'logs/old.txt': '' } })
     await app.openServer(rust.id)
@@ -90,15 +108,40 @@ describe('on a Windows host', () => {
 describe('on a host that captures the windows of its servers', () => {
   test.override('agentOptions', { os: 'windows' })
 
+  const captured: ServerOptions = {
+    state: 'server.running',
+    record: {
+      process: { streaming: { enabled: true } },
+      internal_state: { stravik_available: true, stravik_running: true },
+    },
+  }
+
+  test('the log beside a live console, which a slow agent offers late, is read on after a restart', async ({
+    app,
+    agent,
+  }) => {
+    agent.titles.features.dayz_pc = { ServerStreamingType: 3 }
+    agent.delay('title_features', 1_500)
+    const log = 'profiles/console.log'
+    const dayz = agent.addServer({
+      ...captured,
+      gameConfig: { logFile: 'console.log' },
+      files: { [log]: 'first run' },
+    })
+    await app.openServer(dayz.id)
+    await app.press('Log file')
+    await app.press('Start Streaming')
+    await app.sees('first run')
+    dayz.setState('server.stopped')
+    await app.sees('Waiting for server...')
+    dayz.files.write(log, 'second run')
+    dayz.setState('server.running')
+    await app.sees('second run')
+  })
+
   test('an operator sees a server live and presses into its window', async ({ app, agent }) => {
     agent.titles.features.dayz_pc = { ServerStreamingType: 3 }
-    const dayz = agent.addServer({
-      state: 'server.running',
-      record: {
-        process: { streaming: { enabled: true } },
-        internal_state: { stravik_available: true, stravik_running: true },
-      },
-    })
+    const dayz = agent.addServer(captured)
     await app.openServer(dayz.id)
     await app.press('Start live console')
     await app.sees('Waiting for first frame...')

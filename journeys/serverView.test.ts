@@ -115,6 +115,11 @@ test('an operator talks to a game over its remote console', async ({ app, agent 
   dayz.answerCommand = () => 'Players on server:\n0 in total'
   await app.openServer(dayz.id)
   await app.press('RCon')
+  await app.fill('RCon console', '玩家')
+  const enter = { key: 'Enter', bubbles: true }
+  const input = app.field('RCon console')
+  await input.dispatchEvent('keydown', { ...enter, isComposing: true }) // it only ends the composition
+  await input.dispatchEvent('keyup', enter)
   await send(app, ' players ')
   await app.sees('> players')
   await app.sees('0 in total')
@@ -187,6 +192,14 @@ test('a downloaded game build is copied onto the server once it is down', async 
   await app.press('Close Modal')
   await app.press('Stop')
   await app.press('Update game')
+  agent.answer(
+    'server_title_update',
+    () => {
+      void dayz.beUpdated()
+      return { status: undefined, parameters: { can_apply: true } }
+    },
+    { times: 1 },
+  )
   await app.press('Yes')
   await app.sees('Game update started')
   await expect.poll(() => dayz.hasTitleUpdate).toBe(false)

@@ -3,6 +3,7 @@ import { describe } from 'vitest'
 import { OutsideServices } from '../simulator/outside'
 import { AccountService } from '../simulator/services/accountService'
 import type { App } from './harness/app'
+import { AGENT } from './harness/startState'
 import { callStore } from './harness/stores'
 import { expect, test } from './harness/test'
 
@@ -58,6 +59,9 @@ test('a change of the console output reaches the agent as soon as it is saved', 
   await agent.received('whoami')
   expect(agent.requestsFor('enable_stdout')).toEqual([])
   await app.field(/^Agent Console Output/).check()
+  await app.open('/') // saved only after a look at something else
+  await app.rowWith(AGENT).sees('Connected')
+  await openSettings(app)
   await app.press('Save Changes')
   await app.sees('Console setting changed. Reloading application...')
   expect(await agent.received('enable_stdout')).toEqual({ enable: true })

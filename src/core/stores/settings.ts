@@ -40,6 +40,8 @@ export const useSettingsStore = defineStore('settings', () => {
   const isLoaded = ref(false)
   const isDirty = ref(false)
   const lastSaveTime = ref<string | null>(null)
+  /** Whether the agents of this page were asked for their console output. */
+  const enableStdoutAtStart = ref(false)
 
   let loading: Promise<void> | undefined
 
@@ -53,6 +55,7 @@ export const useSettingsStore = defineStore('settings', () => {
       const stored = await settingsService.loadSettings()
       settings.value = stored.settings
       preferences.value = stored.preferences
+      enableStdoutAtStart.value = stored.settings.advanced.enableStdout
       await loadRegionFromHost()
       isDirty.value = false
       globalThis.addEventListener?.('storage', takeOthersChanges)
@@ -298,6 +301,7 @@ export const useSettingsStore = defineStore('settings', () => {
     isLoaded,
     isDirty,
     lastSaveTime,
+    enableStdoutAtStart,
 
     getSetting: <P extends SettingPath>(path: P) => valueAt(settings.value, path) as ValueAt<Settings, P>,
     getPreference: <P extends PreferencePath>(path: P) =>

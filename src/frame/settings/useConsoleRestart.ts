@@ -1,4 +1,4 @@
-import { shallowRef, watch } from 'vue'
+import { watch } from 'vue'
 import { notify } from '@/core/notifications/notificationService'
 import { reloadPage } from '@/bridge/reloadPage'
 import { useSettingsStore } from '@/core/stores/settings'
@@ -11,33 +11,32 @@ const outcomes = {
 }
 
 /**
- * Agents are asked for their console output when they sign in, so the page starts anew once a change of that setting
- * is stored, whoever stored it. `isDue` says whether the next save leads to it, and tells its outcome.
+ * Agents are asked for their console output when they sign in, so the page starts anew once another value of that
+ * setting is stored than it started with. `isDue` says whether the next save leads to it, and tells its outcome.
  */
 export function useConsoleRestart() {
   const settings = useSettingsStore()
-  const due = shallowRef<keyof typeof outcomes>()
+  let isReset = false
 
-  const enableStdout = () => settings.settings.advanced.enableStdout
-  watch(enableStdout, () => (due.value = 'changed'), { flush: 'sync' })
+  const isDue = () => isReset || settings.settings.advanced.enableStdout !== settings.enableStdoutAtStart
 
   watch(
     () => settings.lastSaveTime,
     () => {
-      if (!due.value) return
-      notify({ type: 'success', ...outcomes[due.value] })
-      due.value = undefined
+      if (!isDue()) return
+      notify({ type: 'success', ...(isReset ? outcomes.reset : outcomes.changed) })
+      isReset = false
       setTimeout(reloadPage, RELOAD_AFTER_MS) // also when the operator has moved on meanwhile
     },
   )
 
   return {
-    isDue: () => due.value !== undefined,
+    isDue,
     /** Takes an unsaved change back to the default. */
     reset() {
-      if (!due.value) return
+      if (!isDue()) return
       settings.updateSetting('advanced.enableStdout', false)
-      due.value = 'reset'
+      isReset = true
     },
   }
 }

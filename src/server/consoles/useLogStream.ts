@@ -16,7 +16,7 @@ export interface LogStreamProps {
   serverData: ServerRecord
   /** It stands in one panel with the live console, and has no frame of its own. */
   embedded?: boolean
-  /** Only told when embedded: it is the one that shows. The other one is hidden, not removed. */
+  /** It is the console that shows. Where the live one does, it is hidden, not removed. */
   active?: boolean
 }
 
@@ -56,7 +56,7 @@ export function useLogStream(
   }
 
   // A log that is read while the server is down would be the last run's, and stay in view during the next one.
-  watch(isRunning, runs => !runs && startAnew())
+  watch(isRunning, runs => (runs ? (wasRunning.value = true) : startAnew()))
   watch(() => source?.value, startAnew)
 
   watch([isStreaming, isRunning, () => source?.value], ([streams, runs, from], _before, onCleanup) => {
@@ -71,7 +71,7 @@ export function useLogStream(
     file: finder.file,
     isStreaming,
     isRunning,
-    /** It ran when the console was made: then there is something to wait for while it is down. */
+    /** It has run since the console was made: then there is something to wait for while it is down. */
     wasRunning,
     checkedAt,
   })

@@ -1,26 +1,34 @@
-import { shallowRef, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import type { TitleFeatures } from '@/core/protocol/titles'
+import { useLoad } from '@/core/asking/useLoad'
 import type { LiveServer } from '@/core/servers/liveServers'
 import { isFeatureAvailable } from '../availableFeatures'
 
-const TIMEOUT_MS = 500
+const PATIENCE_MS = 500
 
-/** What the agent can do for the server's game: false when it doesn't say in time, undefined until then. */
+/**
+ * What the agent can do for the server's game: undefined at first, false while it hasn't said. The view waits for it only
+ * a moment, but a later answer counts too.
+ */
 export function useFeatures(live: LiveServer) {
-  const features = shallowRef<TitleFeatures | false>()
+  const { content, failure, load } = useLoad(
+    (title: string) => askAgent(live.agent, 'title_features', { title }),
+    reply => reply.parameters?.features ?? false,
+  )
+  const isLate = ref(false)
 
   watch(
     () => live.record && (live.record.title ?? ''),
-    async title => {
+    title => {
       if (title === undefined) return
-      const reply = await askAgent(live.agent, 'title_features', { title }, TIMEOUT_MS)
-      const told = reply.status === 'ok' ? reply.parameters?.features : undefined
-      live.isMute = !isFeatureAvailable(told, 'A2S') && !isFeatureAvailable(told, 'Query')
-      features.value = told ?? false
+      setTimeout(() => (isLate.value = true), PATIENCE_MS)
+      void load(title)
     },
     { immediate: true },
   )
+  watch(content, told => {
+    live.isMute = !isFeatureAvailable(told, 'A2S') && !isFeatureAvailable(told, 'Query')
+  })
 
-  return features
+  return computed(() => content.value ?? (isLate.value || failure.value ? false : undefined))
 }

@@ -4,6 +4,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
+import type { Answer, Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { translate } from '@/core/texts/texts'
 import { useBusy } from '@/core/asking/useBusy'
@@ -13,6 +14,10 @@ import { usePolling } from '@/core/asking/usePolling'
 const CHECK_MS = 30_000
 const TIMEOUT_MS = 30_000
 const OFFLINE = ['server.stopped', 'server.created', 'server.exited']
+
+/** An answer may come without a status, and counts then too. */
+const isRefused = (reply: Answer<'server_title_update'>): reply is Failure =>
+  reply.status === 'error' && reply.error !== ''
 
 /** Whether a newer build of the game lies on the host than on the server, and how it gets there. */
 export function useGameUpdate(agent: string, server: string, record: Readonly<Ref<ServerRecord>>) {
@@ -33,10 +38,7 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
     const isLatest = ask()
     const reply = await askAgent(agent, 'server_title_update', { server, check: true }, TIMEOUT_MS)
     if (!isLatest()) return
-    // An answer may come without a status, and counts then too.
-    const isRefused = reply.status === 'error' && reply.error !== ''
-    const { update_available } = (reply.parameters ?? {}) as { update_available?: boolean }
-    isAvailable.value = !isRefused && update_available === true
+    isAvailable.value = !isRefused(reply) && reply.parameters?.update_available === true
     syncPrompt()
   }
 
@@ -54,7 +56,7 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
   const apply = () =>
     run('updating', async () => {
       const reply = await askAgent(agent, 'server_title_update', { server }, TIMEOUT_MS)
-      if (reply.status === 'ok' && reply.parameters?.can_apply === true) {
+      if (!isRefused(reply) && reply.parameters?.can_apply === true) {
         isAvailable.value = false
         return notify({ type: 'info', text: translate('ServerViewBase.notifications.titleUpdateStarted') })
       }
