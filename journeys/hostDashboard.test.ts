@@ -56,11 +56,14 @@ test('an operator arranges the widgets of a host and finds them so after a resta
 })
 
 test('the figures of a host follow its answers while it pushes none', async ({ app, agent }) => {
+  agent.ignore('agent_metrics', { times: 1 })
   await app.openAgent()
   await app.within('Memory').sees('42.0%')
   Object.assign(agent.host.used, { memory: agent.host.memoryBytes / 2, disk: agent.host.diskBytes / 2 })
   await app.within('Memory').sees('50.0%')
   await app.within('Disk').sees('Used: 500 GB')
+  await agent.received('agent_metrics', 2) // the agent was too slow the first time
+  await app.within('System Metrics').sees('No metrics data available')
 })
 
 test('a drag that begins in a dialog moves no widget', async ({ app }) => {

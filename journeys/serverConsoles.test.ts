@@ -111,7 +111,7 @@ describe('on a host that captures the windows of its servers', () => {
   const captured: ServerOptions = {
     state: 'server.running',
     record: {
-      process: { streaming: { enabled: true } },
+      process: { streaming: { enabled: true }, launch_params: ['-dologs'] },
       internal_state: { stravik_available: true, stravik_running: true },
     },
   }

@@ -195,7 +195,7 @@ test('a downloaded game build is copied onto the server once it is down', async 
   agent.answer(
     'server_title_update',
     () => {
-      void dayz.beUpdated()
+      dayz.hasTitleUpdate = false
       return { status: undefined, parameters: { can_apply: true } }
     },
     { times: 1 },
