@@ -32,6 +32,27 @@ test('an operator gets from an empty host to a running DayZ server', async ({ ap
   })
 })
 
+describe('without the right to list servers', () => {
+  test.override('agentOptions', {
+    user: { permissions: ['server.deploy', 'server.view', 'server.update'] },
+  })
+
+  test('an operator deploys one, and the agent judges its id', async ({ app, agent }) => {
+    agent.addServer({ id: 'taken' })
+    await app.openAgent('server/deploy')
+    await app.press('Rust, PC')
+    const deploy = app.page.locator('main').getByRole('button', { name: 'Deploy Server' })
+    await app.fill(ID, 'taken')
+    await app.sees('Server is ready to deploy')
+    await deploy.click()
+    await app.sees(/Failed to create deployment: .*taken/)
+    await app.fill(ID, 'weekly')
+    await deploy.click()
+    await app.sees('"weekly" deployed')
+    expect(agent.server('weekly').record.process?.ports?.game).toBeGreaterThan(0)
+  })
+})
+
 test('a refused step fails the run with the words of the agent', async ({ app, agent }) => {
   agent.refuse('server_update', 'config-error', 'The disk is full')
   await app.openAgent('server/deploy')

@@ -52,6 +52,35 @@ describe('with rights for one server', () => {
   })
 })
 
+describe('with rights for single servers alone', () => {
+  test.override('agentOptions', {
+    version: '1.1.56',
+    user: {
+      permissions: ['agent.system_info'],
+      serverPermissions: { mine: ['server.view', 'server.start'], ours: ['server.view'], gone: ['*'] },
+    },
+  })
+
+  test('an operator has a way to them, and starts the one that is theirs', async ({ app, agent }) => {
+    const mine = agent.addServer({ id: 'mine' })
+    for (const id of ['ours', 'theirs']) agent.addServer({ id })
+    await app.openAgent()
+    const servers = app.page.locator('[data-tour=servers-overview]')
+    await expect.poll(() => servers.innerText()).toBe('mine\nours')
+
+    await app.press('Dashboard')
+    const card = (name: string) => app.page.getByRole('article', { name })
+    await card('ours').waitFor()
+    expect(await card('ours').getByRole('button').count()).toBe(0)
+    expect(await app.page.getByRole('button', { name: /All$/ }).allInnerTexts()).toEqual(['Start All'])
+    await card('mine').getByRole('button', { name: 'Start' }).click()
+    await expect.poll(() => mine.state).toBe('server.running')
+
+    await app.open('/control-center')
+    await expect.poll(() => app.page.getByRole('article').count()).toBe(2)
+  })
+})
+
 test('a screen waits while its agent is away, and goes on when it is back', async ({ app, agent }) => {
   app.expectError(/WebSocket/)
   agent.addServer({ id: 'a' })

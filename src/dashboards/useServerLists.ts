@@ -1,10 +1,10 @@
 import { computed, effectScope, onScopeDispose, shallowReactive, watch, type EffectScope } from 'vue'
-import { askAgent } from '@/core/asking/askAgent'
 import { useLatest } from '@/core/asking/useLatest'
 import { usePolling } from '@/core/asking/usePolling'
 import { getConnection } from '@/core/connections/registry'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
+import { listServers } from '@/core/servers/listServers'
 import { holdServer, noteServerRecords } from '@/core/servers/liveServers'
 
 const RELOAD_MS = 30_000
@@ -114,7 +114,7 @@ function useAgentList(agent: string, list: AgentList) {
     if (!getConnection(agent)?.isAuthenticated) return
     const isLatest = begin()
     list.isLoading = true
-    const reply = await askAgent(agent, 'servers', {})
+    const reply = await listServers(agent)
     if (!isLatest()) return
     list.isLoading = false
     list.failure = reply.status === 'ok' ? undefined : reply

@@ -2,6 +2,7 @@ import { computed, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useLoad } from '@/core/asking/useLoad'
 import type { WebhookEvent } from '@/core/protocol/webhooks'
+import { listServers } from '@/core/servers/listServers'
 
 /** What the forms offer to choose from. */
 export interface WebhookSources {
@@ -29,7 +30,7 @@ export function useWebhookSources(agent: string) {
   async function loadChoices() {
     const [titles, servers] = await Promise.all([
       askAgent(agent, 'list_supported_titles', {}),
-      askAgent(agent, 'servers'),
+      listServers(agent),
     ])
     const before = choices.value
     choices.value = {

@@ -4,6 +4,7 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import { useLoad } from '@/core/asking/useLoad'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { TaskOperation } from '@/core/protocol/tasks'
+import { listServers } from '@/core/servers/listServers'
 
 /** What a task can be about. While a list is unknown it is empty, and its fault says why. */
 export interface TaskSources {
@@ -17,7 +18,7 @@ export interface TaskSources {
 
 export function useTaskSources(agent: string) {
   const servers = useLoad(
-    () => askAgent(agent, 'servers', {}),
+    () => listServers(agent),
     reply => reply.servers ?? [],
   )
   const operations = useLoad(

@@ -33,6 +33,12 @@ export const hasAnyPermission = (permissionKeys: readonly string[], serverId?: S
 export const usesServerPermissionMap = (agent?: Agent) =>
   Object.keys(resolveConnection(agent)?.server_permissions ?? {}).length > 0
 
+/** The servers for which the user was given this right by name. */
+export const serversWith = (permissionKey: string, agent?: Agent) =>
+  Object.entries(resolveConnection(agent)?.server_permissions ?? {}).flatMap(([server, rights]) =>
+    grants(rights, permissionKey) ? [server] : [],
+  )
+
 /** Whether an agent, by default the current one, has at least this version. One that hasn't told its own hasn't. */
 export const agentIsAtLeast = (minimum: string, agent?: Agent) =>
   isAgentVersionAtLeast(resolveConnection(agent)?.systemInfo?.agent?.version, minimum)

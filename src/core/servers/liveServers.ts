@@ -63,8 +63,12 @@ export const findLiveServer = (agent: string, server: ServerId) => entries.get(k
  * Keeps a server up to date while the component lives. However many parts of the page show it, its agent is asked
  * once. With `canWait` it isn't asked at once for what it told just now: a card may only be scrolled past.
  */
-export function useLiveServer(agent: string, server: ServerId, { canWait = false } = {}): LiveServer {
-  const { live, letGo } = holdServer(agent, server, { isPolled: true, canWait })
+export function useLiveServer(
+  agent: string,
+  server: ServerId,
+  { canWait = false, isPolled = true } = {},
+): LiveServer {
+  const { live, letGo } = holdServer(agent, server, { isPolled, canWait })
   onScopeDispose(letGo)
   return live
 }

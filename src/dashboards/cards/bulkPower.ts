@@ -1,11 +1,12 @@
 import { shallowReactive } from 'vue'
+import { hasPermissions } from '@/core/access/permissions'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
+import type { ServerId } from '@/core/protocol/servers'
 import type { ServerOperation } from '@/core/stores/actions'
 import { useActionsStore } from '@/core/stores/actions'
 import { translate } from '@/core/texts/texts'
-import { mayOn } from './useCardPower'
 
 export type BulkAct = 'start' | 'stop' | 'restart'
 
@@ -20,6 +21,9 @@ const needs: Record<BulkAct, string[]> = {
   restart: ['server.stop', 'server.start'],
 }
 
+export const mayBulk = (agent: string, act: BulkAct, server: ServerId) =>
+  hasPermissions(needs[act], server, agent)
+
 /**
  * Starts, stops or restarts many servers of one agent. They go down side by side, since each may warn its players for
  * minutes, and come up one after another.
@@ -28,7 +32,7 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
   if (underWay.has(agent)) return
   underWay.set(agent, act)
   const actions = useActionsStore()
-  const allowed = operations.filter(({ serverId }) => needs[act].every(mayOn(agent, serverId)))
+  const allowed = operations.filter(({ serverId }) => mayBulk(agent, act, serverId))
   // One toast in the end says it all, wherever the operator is by then: none for each server.
   allowed.forEach(({ serverId }) => actions.present(agent, serverId))
 

@@ -1,15 +1,9 @@
-import { usesServerPermissionMap, hasPermission } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
-import type { ServerId } from '@/core/protocol/servers'
 import { useActionsStore, type PowerOutcome, type ServerOperation } from '@/core/stores/actions'
 import { translate } from '@/core/texts/texts'
 import { outcomeText, type CardAct, type Dashboard } from './powerTexts'
-
-/** Where users have no rights for single servers, the agent itself decides what they may do. */
-export const mayOn = (agent: string, server: ServerId) => (permission: string) =>
-  !usesServerPermissionMap(agent) || hasPermission(permission, server, agent)
 
 /** Carries out what a card's buttons are pressed for, and tells how it ended, wherever the operator is by then. */
 export function useCardPower(dashboard: Dashboard) {

@@ -1,12 +1,14 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { agentIsAtLeast } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
+import { isRefused } from '@/core/asking/isRefused'
 import { useLatest } from '@/core/asking/useLatest'
 import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { evaluateWindowsInteractive, type InteractiveReadiness } from '@/core/servers/interactiveReadiness'
+import { listServers } from '@/core/servers/listServers'
 import { isServerId } from '@/core/servers/serverNames'
 import { useI18n } from '@/core/texts/texts'
 import { PUBLIC_BRANCH } from '@/core/titles/branches'
@@ -118,6 +120,13 @@ export function useDeployForm(agent: string) {
     idTimer = setTimeout(checkId, ID_PAUSE_MS)
   }
 
+  /** Whoever may deploy needn't see what there is. Then the agent itself judges the id and the ports. */
+  async function askServers(): Promise<{ servers: ServerRecord[]; failure?: Failure }> {
+    const reply = await listServers(agent)
+    if (reply.status === 'ok') return { servers: reply.servers ?? [] }
+    return { servers: [], failure: isRefused(reply) ? undefined : reply }
+  }
+
   async function checkId() {
     endChecks()
     const isLatest = askId()
@@ -127,15 +136,15 @@ export function useDeployForm(agent: string) {
       return
     }
     idCheck.value = { state: 'checking' }
-    const reply = await askAgent(agent, 'servers', {})
+    const { servers, failure } = await askServers()
     if (!isLatest()) return
-    if (reply.status !== 'ok') idCheck.value = { state: 'failed', failure: reply }
-    else if (reply.servers?.some(server => String(server.id) === chosen))
+    if (failure) idCheck.value = { state: 'failed', failure }
+    else if (servers.some(server => String(server.id) === chosen))
       idCheck.value = { state: 'failed', fault: 'duplicate' }
     else {
       idCheck.value = { state: 'done' }
-      if (!hasPorts) allocatePorts(reply.servers ?? [])
-      else if (!ignoresPortWarnings.value) judgePorts(reply.servers ?? [])
+      if (!hasPorts) allocatePorts(servers)
+      else if (!ignoresPortWarnings.value) judgePorts(servers)
     }
   }
 
@@ -159,10 +168,10 @@ export function useDeployForm(agent: string) {
   async function checkPorts() {
     const isLatest = askPorts()
     portCheck.value = { state: 'checking' }
-    const reply = await askAgent(agent, 'servers', {})
+    const { servers, failure } = await askServers()
     if (!isLatest()) return
-    if (reply.status === 'ok') judgePorts(reply.servers ?? [])
-    else portCheck.value = { state: 'failed', failure: reply }
+    if (failure) portCheck.value = { state: 'failed', failure }
+    else judgePorts(servers)
   }
 
   function judgePorts(servers: ServerRecord[]) {

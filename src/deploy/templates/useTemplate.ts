@@ -4,6 +4,7 @@ import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
 import { useLoad } from '@/core/asking/useLoad'
 import type { Failure } from '@/core/protocol/envelope'
+import { listServers } from '@/core/servers/listServers'
 import { readDravelConfig } from './dravelConfig'
 import type { Template } from './applyTemplate'
 
@@ -22,7 +23,7 @@ export function useTemplate(agent: string, title: () => string | null) {
     failure: serversFailure,
     load: loadServers,
   } = useLoad(
-    () => askAgent(agent, 'servers'),
+    () => listServers(agent),
     reply => reply.servers ?? [],
   )
   const servers = computed(() =>

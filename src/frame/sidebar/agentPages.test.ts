@@ -1,9 +1,12 @@
 import { expect, it } from 'vitest'
 import { offeredPages } from './agentPages'
 
-const pagesFor = (rights: string[], version?: string, isDeveloper = false) =>
+const pagesFor = (rights: string[], version?: string, isDeveloper = false, hasOwnServers = false) =>
   Object.entries(
-    offeredPages({ may: key => rights.includes(key) || rights.includes('*'), version, isDeveloper }),
+    offeredPages({
+      may: key => rights.includes(key) || rights.includes('*'),
+      ...{ hasOwnServers, version, isDeveloper },
+    }),
   ).flatMap(([page, isOffered]) => (isOffered ? [page] : []))
 
 it.each([
@@ -18,6 +21,10 @@ it.each([
   [['application.list'], '1.1.56', []],
 ])('with %j on an agent %s the operator finds %j', (rights, version, pages) => {
   expect(pagesFor(rights, version)).toEqual(pages)
+})
+
+it('offers the servers to whoever may see a single one', () => {
+  expect(pagesFor([], '1.1.56', false, true)).toEqual(['dashboard', 'servers'])
 })
 
 it('offers applications and the settings of older agents to developers', () => {

@@ -2,13 +2,15 @@ import { isAgentVersionAtLeast } from '@/core/access/versions'
 
 interface Visitor {
   may: (permissionKey: string) => boolean
+  /** There are servers that the operator may see by rights for them alone. */
+  hasOwnServers: boolean
   /** Of the agent; none before it has told. */
   version?: string
   isDeveloper: boolean
 }
 
 /** Which pages of an agent the sidebar offers. */
-export function offeredPages({ may, version, isDeveloper }: Visitor) {
+export function offeredPages({ may, hasOwnServers, version, isDeveloper }: Visitor) {
   const mayAny = (...keys: string[]) => keys.some(may)
 
   const users = mayAny('role.list', 'user.list')
@@ -31,8 +33,10 @@ export function offeredPages({ may, version, isDeveloper }: Visitor) {
     titles: may('titles.status') && may('titles.request'),
     applications,
     settings,
-    dashboard: may('server.list') && may('server.view') && isAgentVersionAtLeast(version, '1.1.5'),
+    dashboard:
+      ((may('server.list') && may('server.view')) || hasOwnServers) &&
+      isAgentVersionAtLeast(version, '1.1.5'),
     deploy: may('server.deploy'),
-    servers: may('server.list'),
+    servers: may('server.list') || hasOwnServers,
   }
 }

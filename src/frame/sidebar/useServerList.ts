@@ -1,9 +1,9 @@
 import { computed, shallowRef, watch } from 'vue'
-import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
+import { listServers } from '@/core/servers/listServers'
 import { noteServerRecords } from '@/core/servers/liveServers'
 import {
   currentServerOrder,
@@ -41,7 +41,7 @@ export function useServerList(agent: string) {
 
   async function load() {
     const isLatest = ask()
-    const reply = await askAgent(agent, 'servers', {})
+    const reply = await listServers(agent)
     if (!isLatest()) return
     if (reply.status !== 'ok') return report(reply)
     failure.value = undefined
