@@ -39,6 +39,21 @@ test('an operator saves a DayZ configuration, and the warning about it goes away
   ])
 })
 
+test('the warning also goes for whoever left the form while it was saved', async ({ app, agent }) => {
+  const server = agent.addServer({ ...dayz, gameConfig: { ...dayz.gameConfig, passwordAdmin: '' } })
+  agent.titles.features.dayz_pc = {}
+  await app.openServer(server.id, 'Configuration')
+  await app.fill('Admin Password', 'geheim')
+  const written = agent.hold('server_gameconfig_write')
+  await app.press('Save')
+  await agent.received('server_gameconfig_write')
+  await app.press('Server Events')
+  await app.press('Proceed Anyway')
+  await app.sees(/^Admin password is empty/)
+  written.release()
+  await app.missesText(/^Admin password is empty/)
+})
+
 test('a mission is chosen and a deprecated parameter swapped, undone and swapped again', async ({
   app,
   agent,

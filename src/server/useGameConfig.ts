@@ -1,6 +1,7 @@
 import { onScopeDispose, shallowRef } from 'vue'
 import { wsBus } from '@/core/connections/wsBus'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
+import type { ServerId } from '@/core/protocol/servers'
 import { getTitleFamily } from '@/core/titles/titles'
 import { useLatest } from '@/core/asking/useLatest'
 import { readGameConfig } from './gameConfigRequests'
@@ -16,9 +17,10 @@ export function useGameConfig(agent: string, server: string, title?: string) {
     const reply = await readGameConfig(agent, server)
     if (isLatest() && reply.status === 'ok') gameConfig.value = reply.content
   }
-  function take(saved: unknown) {
+  function take(saved: { agent: string; server: ServerId; content: GameConfigDocument }) {
+    if (saved.agent !== agent || saved.server !== server) return
     ask() // what was asked before is out of date
-    gameConfig.value = saved as GameConfigDocument
+    gameConfig.value = saved.content
   }
 
   void load()

@@ -13,7 +13,7 @@ type Rest<Action extends AgentAction> =
 /**
  * Asks an agent for an action. Never throws: a refusal, an answer that didn't come in time ("expired") and an
  * agent that is away ("unsent") are all replies with the status "error". Unless a limit is given, questions wait 10 s for
- * their answer, and what changes something 30 s.
+ * their answer, what changes something 30 s, and what deletes files 10 minutes.
  */
 export async function askAgent<Action extends AgentAction>(
   agent: string,

@@ -1,4 +1,6 @@
 import type { AgentReply } from '../protocol/envelope'
+import type { GameConfigDocument } from '../protocol/gameConfig'
+import type { ServerId } from '../protocol/servers'
 
 export interface AgentData {
   /** The label of the agent that sent it. */
@@ -15,8 +17,8 @@ interface BusEvents {
   reconnect: string
   /** Every message of every agent, answers included. */
   data: AgentData
-  /** A copy of the game configuration that an editor has saved. */
-  'game-config-saved': unknown
+  /** A copy of the game configuration that the agent has stored for a server. */
+  'game-config-saved': { agent: string; server: ServerId; content: GameConfigDocument }
 }
 
 type BusEvent = keyof BusEvents

@@ -81,9 +81,14 @@ const urgent: ReadonlySet<string> = new Set<AgentAction>([
   'server_rcon_send',
 ])
 
+/** Thousands of files can go with these. */
+const removals: ReadonlySet<string> = new Set<AgentAction>(['server_remove', 'delete_file'])
+
 /** Without an answer nobody knows whether the agent has done it. */
 export const changesSomething = (action: AgentAction) => !questions.has(action)
 
 /** How long an agent may take to answer where nothing else is said. A drawer can't be closed for as long. */
-export const patienceMs = (action: AgentAction) =>
-  changesSomething(action) && !urgent.has(action) ? 30_000 : 10_000
+export function patienceMs(action: AgentAction) {
+  if (removals.has(action)) return 600_000
+  return changesSomething(action) && !urgent.has(action) ? 30_000 : 10_000
+}

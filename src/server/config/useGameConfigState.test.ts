@@ -72,7 +72,8 @@ it('what is edited during a save stays unsaved and can be undone; what was saved
   state.setValue('server.seed', 2)
   const finish = await startSave(state)
   state.setValue('server.pve', true)
-  expect(await finish('ok')).toEqual({ 'server.seed': 2, 'server.pve': false })
+  await finish('ok')
+  expect(agent.content).toEqual({ 'server.seed': 2, 'server.pve': false })
   expect([state.hasChanges.value, state.saveStatus.value]).toEqual([true, 'saved'])
   state.undo()
   state.undo()
@@ -106,7 +107,9 @@ it('a refused save changes nothing, and an earlier success does not wipe its mar
     await startSave(state)
   )('ok')
   state.setValue('server.seed', 2)
-  expect(await (await startSave(state))('error')).toBeUndefined()
+  await (
+    await startSave(state)
+  )('error')
   await vi.advanceTimersByTimeAsync(10_000)
   expect([state.saveStatus.value, state.hasChanges.value, state.canUndo.value]).toEqual(['error', true, true])
 })
@@ -135,6 +138,6 @@ it('saves nothing while the agent answers without its list of mods', async () =>
   agent.content = 'busy'
   const saved = state.saveConfig()
   await vi.advanceTimersByTimeAsync(500)
-  expect(await saved).toBeUndefined()
+  await saved
   expect([agent.content, state.saveStatus.value]).toEqual(['busy', 'error'])
 })

@@ -96,9 +96,8 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     ),
   )
 
-  /** Returns what the agent has stored, or nothing when it hasn't. */
-  async function saveConfig(hotreload?: boolean): Promise<GameConfigDocument | undefined> {
-    if (!ready.value || processing.value) return undefined
+  async function saveConfig(hotreload?: boolean) {
+    if (!ready.value || processing.value) return
     clearTimeout(statusTimer)
     saveStatus.value = 'saving'
     await pause(PAUSE_BEFORE_WRITE_MS)
@@ -110,7 +109,7 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     if (reply.status !== 'ok') {
       saveStatus.value = 'error'
       tellFailure('Failed to save configuration', reply)
-      return undefined
+      return
     }
     // What was edited, undone or redone during the write is still unsaved and can be taken back.
     snapshot.value = sent
@@ -119,7 +118,6 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     saveStatus.value = 'saved'
     statusTimer = setTimeout(() => (saveStatus.value = 'idle'), SAVED_SHOWS_MS)
     notify({ type: 'success', title: 'Configuration saved successfully' })
-    return sent
   }
 
   /** What the agent itself changes in the document, such as the list of mods, must not go back to its older state. */

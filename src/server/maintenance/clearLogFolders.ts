@@ -31,7 +31,7 @@ export async function clearLogFolders(agent: string, server: string) {
 async function removeAll(agent: string, server: string, folders: ListedEntry[]) {
   let deleted = 0
   for (const { path } of folders) {
-    const reply = await askAgent(agent, 'delete_file', { server, filepath: path }, 60_000)
+    const reply = await askAgent(agent, 'delete_file', { server, filepath: path })
     if (reply.status === 'ok') deleted++
   }
   return deleted

@@ -2,7 +2,13 @@ import { describe, expect, it } from 'vitest'
 import { differingPaths } from '@/core/editing/differences'
 import type { ServerEnvironment, ServerProcess, ServerRecord, ShutdownWarning } from '@/core/protocol/servers'
 import { isPlainObject } from '@/core/values/isPlainObject'
-import { configurationOf, readSettings, type ServerFeatures, type ServerSettings } from './serverSettings'
+import {
+  configurationOf,
+  mergeSettings,
+  readSettings,
+  type ServerFeatures,
+  type ServerSettings,
+} from './serverSettings'
 import type { SettingsContext } from './settingsGates'
 
 const dayz: SettingsContext = { title: 'dayz_pc', agentVersion: '1.1.58', os: 'linux', features: {} }
@@ -170,4 +176,19 @@ it('says so when stored backup paths are lost', () => {
   const read = (filelist: unknown) =>
     readSettings({ process: { backups: { filelist: filelist as string[] } } }, dayz).lostBackupPaths
   expect([read('x'), read('saves'), read([])]).toEqual([true, false, false])
+})
+
+it.each([
+  ['picks its next date', { schedule: '2027-02-01T04:00' }, true],
+  ['changes what it wipes', { dayz: { flag: 'persistence' } }, false],
+])('a wipe that has switched itself off meanwhile: whoever %s leaves it on: %s', (_, edit, enabled) => {
+  const settings = (wipe: ServerFeatures['storage_wipe']) =>
+    readSettings({ features: { storage_wipe: wipe } }, dayz).settings
+  const wipe = { enabled: true, cron: false, schedule: '2027-01-01T04:00' }
+  const merged = mergeSettings({
+    base: settings(wipe),
+    mine: settings({ ...wipe, ...edit }),
+    theirs: settings({ ...wipe, enabled: false }),
+  })
+  expect(merged.features.storage_wipe).toMatchObject({ ...edit, enabled })
 })

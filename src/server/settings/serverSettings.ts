@@ -1,3 +1,4 @@
+import { mergeEdits } from '@/core/editing/differences'
 import { isPlainObject } from '@/core/values/isPlainObject'
 import { plainCopy } from '@/core/values/exactNumbers'
 import type {
@@ -162,6 +163,16 @@ function readFeatures(features: ServerFeatures, context: SettingsContext): Serve
     if (!(Number(reconcile.interval) >= 1)) reconcile.interval = 15
   }
   return features
+}
+
+/** What was edited here, on top of what has changed at the agent since. */
+export function mergeSettings(versions: Record<'base' | 'mine' | 'theirs', ServerSettings>): ServerSettings {
+  const merged = mergeEdits(versions)
+  const [before, wipe] = [versions.base.features.storage_wipe, versions.mine.features.storage_wipe]
+  if (!wipe || wipe.schedule === before?.schedule) return merged
+  // A wipe that was to run once has switched itself off; whoever then picks its next date sees it as on.
+  const storage_wipe = { ...merged.features.storage_wipe, enabled: wipe.enabled }
+  return { ...merged, features: { ...merged.features, storage_wipe } }
 }
 
 /** The launch parameters as the game gets them: some take each word as one of its own. */

@@ -2,7 +2,6 @@ import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } 
 import { askAgent } from '@/core/asking/askAgent'
 import { useBusy } from '@/core/asking/useBusy'
 import { getConnection } from '@/core/connections/registry'
-import { mergeEdits } from '@/core/editing/differences'
 import { useDraft } from '@/core/editing/useDraft'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -13,6 +12,7 @@ import { useI18n } from '@/core/texts/texts'
 import type { ServerTabProps } from '../serverTab'
 import {
   configurationOf,
+  mergeSettings,
   normalizeLaunchParamsForSave,
   readSettings,
   type ServerSettings,
@@ -109,7 +109,7 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
       // The name, a wipe that has switched itself off and the like may have changed since the form was loaded.
       const now = await askRecord()
       if (now.status !== 'ok' || !now.server) return fail(now)
-      const settings = mergeEdits({
+      const settings = mergeSettings({
         base: form.saved.value!,
         mine: form.draft.value!,
         theirs: readSettings(now.server, context.value).settings,

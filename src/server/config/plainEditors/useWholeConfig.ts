@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { useLeaveGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
@@ -11,8 +11,8 @@ import { useHotReloadPrompt } from '../hotReload'
 
 const PAUSE_BEFORE_WRITE_MS = 1_000
 
-/** A configuration that is read, edited and written as a whole. `onSaved` hears what the agent has stored. */
-export function useWholeConfig(agent: string, server: string, onSaved?: (saved: GameConfigDocument) => void) {
+/** A configuration that is read, edited and written as a whole. */
+export function useWholeConfig(agent: string, server: string) {
   /** Undefined until it could be read: until then there is nothing to save. */
   const config = shallowRef<GameConfigDocument>()
   const saved = shallowRef<GameConfigDocument>()
@@ -22,9 +22,6 @@ export function useWholeConfig(agent: string, server: string, onSaved?: (saved: 
 
   const hasChanges = computed(() => writeExactJson(config.value) !== writeExactJson(saved.value))
   useLeaveGuard(() => hasChanges.value)
-
-  let isStanding = true
-  onScopeDispose(() => (isStanding = false))
 
   async function load() {
     failure.value = undefined
@@ -44,7 +41,6 @@ export function useWholeConfig(agent: string, server: string, onSaved?: (saved: 
     if (reply.status === 'ok') {
       notify({ type: 'success', title: 'Game server configuration updated' })
       saved.value = sent
-      if (isStanding) onSaved?.(sent)
       await load() // the agent may have put values into another form
     } else tellFailure('Failed to update game server configuration', reply)
     processing.value = false
