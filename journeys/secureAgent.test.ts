@@ -68,7 +68,7 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
     await card.sees('The agent presents a different key than before.')
     await card.press('Compare keys')
     const dialog = app.within("The agent's key has changed")
-    expect(await dialog.root.getByText(/^SHA256:/).count()).toBe(2)
+    await expect.poll(() => dialog.root.getByText(/^SHA256:/).count()).toBe(2)
     await dialog.press('Trust the new key')
     await card.sees('Connected')
   })
