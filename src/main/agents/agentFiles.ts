@@ -59,7 +59,7 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
         if (!path) throw new Error('This browser is too old to save folders: it tells no path.')
         await rm(path, { force: true })
         places.set(id, { folder: path })
-      } else places.set(id, { file, waiting: setTimeout(() => forget(id), CHOSEN_MS) })
+      } else places.set(id, { file, waiting: setTimeout(() => forget(id), CHOSEN_MS).unref() })
       return id
     },
 

@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { clearHalfWritten, createQueue, isMissing, removeFolder, replaceFile } from '../files/files'
+import { clearHalfWritten, createQueue, isMissing, removeFolder, replaceFile, whenFree } from '../files/files'
 import { isRunning } from '../files/instanceMarks'
-import { resolveInside } from '../shell/resolveInside'
+
+/** What editors and file managers put beside the files, and forget now and then. */
+const LEFT_BY_PROGRAMS = /(~|#|\.(sw[a-p]|tmp|bak|lock|DS_Store|directory)|desktop\.ini|Thumbs\.db)$/i
 
 /** Hashes of what the servers have, by the path of each copy inside its session's folder. */
 type SyncedHashes = Record<string, string>
@@ -38,11 +40,11 @@ export function createEditedCopies(folder: string) {
 
   async function sort(sessionId: string, synced: SyncedHashes) {
     const [left, done]: [string[], string[]] = [[], []]
-    for (const [place, hash] of Object.entries(synced)) {
-      const path = resolveInside(folderOf(sessionId), place)
-      const found = await hashIfFilled(path).catch(() => 'unreadable')
-      if (found && found !== hash) left.push(path)
-      else done.push(path)
+    for (const path of await listFiles(folderOf(sessionId))) {
+      const hash = await hashIfFilled(path).catch(() => 'unreadable')
+      const known = synced[relative(folderOf(sessionId), path)]
+      if (!hash || hash === known || (!known && LEFT_BY_PROGRAMS.test(path))) done.push(path)
+      else left.push(path) // new files too, which no server has
     }
     return { left, done }
   }
@@ -70,12 +72,10 @@ export function createEditedCopies(folder: string) {
       const names = await readdir(folder).catch(() => [])
       const left: string[] = []
       for (const sessionId of new Set(names.map(name => name.replace(/\.json$/, '')))) {
-        const record = await readRecord(recordOf(sessionId))
+        const { pid, synced } = await readRecord(recordOf(sessionId))
         // After a restart of the computer, another process may have the number.
-        const mayBelong = record && record.pid !== process.pid && isRunning(record.pid)
-        if (!record) left.push(...(await clearUnnoted(folderOf(sessionId))))
-        else if (mayBelong) left.push(...(await sort(sessionId, record.synced)).left)
-        else left.push(...(await clear(sessionId, record.synced)))
+        const mayBeInUse = pid !== process.pid && isRunning(pid)
+        left.push(...(mayBeInUse ? (await sort(sessionId, synced)).left : await clear(sessionId, synced)))
       }
       return left
     },
@@ -91,25 +91,23 @@ export async function hashFile(path: string): Promise<string> {
 /** Nothing for a file that is gone or empty: editors that are about to save empty it first. */
 export async function hashIfFilled(path: string): Promise<string | undefined> {
   try {
-    return (await stat(path)).size ? await hashFile(path) : undefined
+    return (await stat(path)).size ? await whenFree(() => hashFile(path)) : undefined
   } catch (cause) {
     if (isMissing(cause)) return undefined
     throw cause
   }
 }
 
-async function readRecord(path: string): Promise<SessionRecord | undefined> {
+/** Without a record nobody knows what the servers have, so everything stays. */
+async function readRecord(path: string): Promise<SessionRecord> {
   try {
     return JSON.parse(await readFile(path, 'utf8')) as SessionRecord
   } catch {
-    return undefined
+    return { pid: process.pid, synced: {} }
   }
 }
 
-/** Nobody knows what the server has of these files, so they all stay. */
-async function clearUnnoted(folder: string): Promise<string[]> {
+async function listFiles(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
-  const files = entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name))
-  if (!files.length) await removeFolder(folder)
-  return files
+  return entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name))
 }

@@ -1,6 +1,6 @@
 import { mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ExternalEditChange, ExternalEditWriting } from '@/bridge/channels'
@@ -105,6 +105,7 @@ describe('a file that the operator edits', () => {
     await writeFile(file, 'new')
     await pause(QUIET_MS)
     expect(changes).toEqual([{ path: 'a\\Server.cfg.', text: 'new' }])
+    expect(await edits.stop('session')).toEqual({ success: true, left: [file] })
   })
 })
 
@@ -183,6 +184,15 @@ describe('a copy', () => {
     await edits.confirmSynced('session', 'server.cfg')
     expect(await edits.stop('session')).toEqual({ success: true, left: [] })
     expect(await readdir(folder)).toEqual([])
+  })
+
+  it('stays when the operator has made it, and goes when an editor did', async () => {
+    const file = await edit('server.cfg.bak')
+    const mine = join(dirname(file), 'mine.cfg')
+    for (const path of [file, mine, `${file}~`]) await writeFile(path, 'new')
+    const { left } = await edits.stop('session')
+    expect(left.sort()).toEqual([mine, file])
+    expect((await readdir(dirname(file))).sort()).toEqual(['mine.cfg', 'server.cfg.bak'])
   })
 
   it('of another running manager stays', async () => {

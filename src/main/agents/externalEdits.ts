@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { watch, type FSWatcher } from 'node:fs'
 import { copyFile, mkdir, open as openFileHandle, rm, rmdir, writeFile } from 'node:fs/promises'
-import { basename, dirname } from 'node:path'
+import { basename, dirname, relative } from 'node:path'
 import type {
   ExternalEditChange,
   ExternalEditStructure,
@@ -10,6 +10,7 @@ import type {
   Outcome,
   SaveFileReply,
 } from '@/bridge/channels'
+import { whenFree } from '../files/files'
 import { resolveInside } from '../shell/resolveInside'
 import { createEditedCopies, hashFile, hashIfFilled } from './editedCopies'
 import { isProgramFile } from './programFiles'
@@ -117,10 +118,10 @@ export function createExternalEdits({
     }
   }
 
-  /** What the server has of each file. */
-  const syncedIn = ({ files }: ExternalEditSession) =>
+  /** What the server has of each copy. */
+  const syncedIn = ({ basePath, files }: ExternalEditSession) =>
     Object.fromEntries(
-      [...files.values()].flatMap(({ relativePath, synced }) => (synced ? [[relativePath, synced]] : [])),
+      [...files.values()].flatMap(({ path, synced }) => (synced ? [[relative(basePath, path), synced]] : [])),
     )
 
   function closeSession(sessionId: string) {
@@ -256,7 +257,7 @@ export function createExternalEdits({
     async take(sessionId: string, relativePath: string, target: string) {
       const file = externalEditSessions.get(sessionId)?.files.get(relativePath)
       if (!file) throw new Error(sessionNotFound.error)
-      await copyFile(file.path, target)
+      await whenFree(() => copyFile(file.path, target))
       file.known = file.taken = await hashFile(target)
     },
 

@@ -48,7 +48,7 @@ export async function replaceFile(path: string, text: string, mode = 0o600) {
 export const moveOver = (from: string, to: string) => whenFree(() => rename(from, to))
 
 /** Other programs hold a file for a moment only. */
-async function whenFree<Result>(act: () => Promise<Result>): Promise<Result> {
+export async function whenFree<Result>(act: () => Promise<Result>): Promise<Result> {
   for (let triesLeft = 10; ; triesLeft--) {
     try {
       return await act()
