@@ -203,6 +203,7 @@ test('files that are no text show what is in them', async ({ app, agent }) => {
     files: {
       'players.db': Buffer.from(database.export()),
       'mission.pbo': archive,
+      'logo.png': Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex'),
       'a.mdmp': Buffer.from('MDMP\0\x01Exception code: 0xC0000005\0PID: 4711\0', 'latin1'),
       '17.json': '{"current_snapshot":{"files":{"a":1}},"new_snapshot":{"files":{"a":2,"b/c":1}}}',
     },
@@ -212,6 +213,8 @@ test('files that are no text show what is in them', async ({ app, agent }) => {
   await app.press('View Details')
   await app.sees('No items found for this character.')
 
+  await openFile(app, 'logo.png')
+  await app.sees('This file cannot be displayed')
   await openFile(app, 'mission.pbo')
   await app.sees('mission.sqm')
   await openFile(app, 'a.mdmp')

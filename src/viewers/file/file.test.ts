@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { toBase64 } from '@/core/values/base64'
 import { canEditExternally, canOpenInFileViewer, isReadable } from './fileKinds'
-import { readFileText, withLineEnds } from './fileText'
+import { isBinary, readFileText, withLineEnds } from './fileText'
 import { isUpdateManifest } from './updateManifest'
 
 it.each([
@@ -39,8 +39,12 @@ it.each([
   expect(readFileText(read(after), known)).toEqual({ text: after, isExact: true })
 })
 
-it('knows what is no text', () => {
-  expect(readFileText(toBase64(Uint8Array.of(0x89, 0x50, 0x4e, 0x47))).isExact).toBe(false)
+it.each([
+  ['a picture', [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 0, 0, 0, 0x0d], true],
+  ['a text in another encoding', [0x67, 0x72, 0xf6, 0xdf, 0x65], false],
+  ['a text with a gap', [0x61, 0, 0, 0x62], false],
+])('knows whether %s is binary', (_, bytes, answer) => {
+  expect(isBinary(readFileText(toBase64(Uint8Array.from(bytes))))).toBe(answer)
 })
 
 it('writes the line ends of the host', () => {

@@ -1,4 +1,5 @@
 import { fromBase64 } from '@/core/values/base64'
+import { PLACEHOLDER } from './viewerContract'
 
 export interface FileText {
   text: string
@@ -40,6 +41,12 @@ function bytesAfter(shorter: string, longer: string) {
   const rest = fromBase64(longer.slice(place))
   return end.every((byte, index) => byte === rest[index]) ? rest.subarray(end.length) : undefined
 }
+
+const BEGINNING = 8_000
+
+/** Whether it is a picture, an archive or the like. What is only written in another encoding can still be read. */
+export const isBinary = ({ text, isExact }: FileText) =>
+  !isExact && (text === PLACEHOLDER || text.slice(0, BEGINNING).includes('\0'))
 
 /** With the line ends of the agent's host, whatever they were. */
 export const withLineEnds = (text: string, isWindows: boolean) =>
