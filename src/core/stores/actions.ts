@@ -4,6 +4,7 @@ import { agentIsAtLeast } from '../access/permissions'
 import { askAgent } from '../asking/askAgent'
 import { getConnection } from '../connections/registry'
 import { isLetGo } from '../connections/release'
+import { holdWindow } from '../editing/leaveGuard'
 import { notify } from '../notifications/notificationService'
 import { notifyFailure } from '../notifications/notifyFailure'
 import { askOwedStart, askPower } from '../power/askPower'
@@ -136,7 +137,7 @@ export const useActionsStore = defineStore('actions', () => {
     run(
       'server.restart',
       operation,
-      supportsNativeRestart(operation.agent) && !operation.isInSteps ? restartNatively : stopThenStart,
+      supportsNativeRestart(operation.agent) && !operation.isInSteps ? restartNatively : restartInSteps,
     )
 
   async function start(id: number, operation: ServerOperation, live: LiveServer): Promise<PowerOutcome> {
@@ -204,7 +205,9 @@ export const useActionsStore = defineStore('actions', () => {
     return { ...reply, step: 'stop' }
   }
 
-  /** For agents that can't restart a server by themselves. */
+  /** For agents that can't restart a server by themselves. Without the window nobody would start it again. */
+  const restartInSteps: typeof stopThenStart = (...operation) => holdWindow(stopThenStart(...operation))
+
   async function stopThenStart(
     id: number,
     operation: ServerOperation,

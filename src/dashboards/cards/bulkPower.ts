@@ -1,6 +1,7 @@
 import { shallowReactive } from 'vue'
 import { hasPermissions } from '@/core/access/permissions'
 import { reasonOf } from '@/core/asking/reasonOf'
+import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerId } from '@/core/protocol/servers'
@@ -43,13 +44,13 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
     return turn
   }
 
-  const outcomes = await Promise.all(
-    allowed.map(operation => {
-      const quiet = { ...operation, isQuiet: true, isInSteps: true, inTurn }
-      if (act === 'stop') return actions.runServerStop(quiet)
-      return act === 'start' ? actions.runServerStart(quiet) : actions.runServerRestart(quiet)
-    }),
-  )
+  const runs = allowed.map(operation => {
+    const quiet = { ...operation, isQuiet: true, isInSteps: true, inTurn }
+    if (act === 'stop') return actions.runServerStop(quiet)
+    return act === 'start' ? actions.runServerStart(quiet) : actions.runServerRestart(quiet)
+  })
+  // Starts that wait for their turn would never be asked for without the window; every stop is already.
+  const outcomes = await (act === 'stop' ? Promise.all(runs) : holdWindow(Promise.all(runs)))
   allowed.forEach(({ serverId }) => actions.unpresent(agent, serverId))
   underWay.delete(agent)
 

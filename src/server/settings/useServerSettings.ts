@@ -78,7 +78,7 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
       return
     }
     title.value = reply.server.title ?? title.value
-    availableFeatures.value ||= await askFeatures()
+    availableFeatures.value ??= await askFeatures()
     take(reply.server)
   }
 
