@@ -5,8 +5,7 @@ const HOOK = '/api/webhooks/1/secret'
 
 test('a newcomer has a message sent to Discord', async ({ app, agent, outside }) => {
   const dayz = agent.addServer({ id: 'dayz-1' })
-  const address = outside.pageAddresses().discord + HOOK
-  outside.replies[`GET ${HOOK}`] = { body: { name: 'alerts' } }
+  const address = `https://discord.com${HOOK}` // a stand-in answers
   outside.replies[`POST ${HOOK}`] = { status: 204, body: '' }
 
   await app.openAgent('webhooks')

@@ -21,6 +21,16 @@ export const demoMods = {
   },
 } as const satisfies Record<string, Record<number, readonly [string, string]>>
 
+const FIRST_ID = 2_400_000_000
+const ID_STEP = 13
+const versionAt = (place: number) => `1.${place % 40}`
+
+/** The version that the catalogues name for a workshop mod. */
+export function demoModVersion(id: string | number): string {
+  const own = Object.assign({}, ...Object.values(demoMods)) as Record<string, readonly [string, string]>
+  return own[id]?.[1] ?? versionAt((Number(id) - FIRST_ID) / ID_STEP)
+}
+
 const seasons = ['Winter', 'Spring', 'Summer', 'Autumn', 'Midnight', 'Coastal', 'Northern', 'Abandoned']
 const things = [
   'Roads',
@@ -41,9 +51,9 @@ export function demoCatalogues(): Record<string, { body: unknown }> {
   const list = (own: Record<string, readonly [string, string]>, length: number) => [
     ...Object.entries(own).map(([id, [title, v]]) => ({ id: Number(id), title, v, updated })),
     ...Array.from({ length }, (_, place) => ({
-      id: 2_400_000_000 + 13 * place,
+      id: FIRST_ID + ID_STEP * place,
       title: `${pick(seasons, place)} ${pick(things, place >> 3)} ${pick(kinds, place >> 6)} ${place % 97}`,
-      ...{ v: `1.${place % 40}`, updated },
+      ...{ v: versionAt(place), updated },
     })),
   ]
   return {

@@ -4,7 +4,7 @@ import { hostHistory } from './agent/host'
 import type { ServerOptions, SimulatedServer } from './agent/server'
 import { unixSeconds } from './agent/server'
 import { fillAdministration } from './demoAdministration'
-import { demoMods } from './demoCatalogues'
+import { demoMods, demoModVersion } from './demoCatalogues'
 import { dayz, type Game, palworld, reforger, rust, squad, zomboid } from './games'
 
 const DAY = 24 * 60
@@ -54,6 +54,7 @@ async function startHost(options: AgentOptions): Promise<SimulatedAgent> {
   })
   agent.host.history.push(...hostHistory(agent.host, DAY))
   agent.host.move()
+  agent.mods.newestVersion = demoModVersion
   const now = unixSeconds(new Date())
   agent.events.push(
     {

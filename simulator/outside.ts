@@ -106,6 +106,7 @@ export class OutsideServices {
     if (path.startsWith('/workshop/')) return { body: [] }
     if (path.startsWith('/json/'))
       return { body: { as: 'AS64500', org: 'Host', isp: 'Host', countryCode: 'DE' } }
+    if (path.startsWith('/api/webhooks/')) return { body: { name: 'alerts' } }
     return { status: 404, body: {} }
   }
 }

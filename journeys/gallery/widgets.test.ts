@@ -375,7 +375,7 @@ test('a schedule is chosen once or again and again, and typing never leaves the 
   expect(await custom.isVisible()).toBe(true)
 
   await page.getByLabel('One-time').check()
-  await button('Date and time (local)').click()
+  await page.getByRole('button', { name: /^Date and time/ }).click()
   await day(15).click()
   await page.getByLabel('Hour').fill('25')
   await page.getByLabel('Minute').fill('7')
@@ -383,7 +383,7 @@ test('a schedule is chosen once or again and again, and typing never leaves the 
   await page.getByText(/^Once: \d{4}-\d\d-15T23:07$/).waitFor()
   await page.getByRole('gridcell').first().waitFor({ state: 'detached' })
 
-  await button('Date and time (local)').click()
+  await page.getByRole('button', { name: /^Date and time/ }).click()
   await day(15).click()
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('Enter')

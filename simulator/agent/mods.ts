@@ -19,6 +19,8 @@ export class ModRepository {
   readonly mods: SimulatedMod[] = []
   /** Ids for which the workshop holds a newer version. */
   readonly outdated = new Set<string>()
+  /** What the workshop has, where a catalogue tells it too; else each download brings the next number. */
+  newestVersion: (id: ModId) => string | undefined = () => undefined
   /** Ids whose next workshop query fails, with the reason. */
   readonly failingQueries = new Map<string, string>()
   /** Ids that servers list, but that the agent doesn't keep up to date until they are installed again. */
@@ -60,7 +62,7 @@ export class ModRepository {
     this.outdated.delete(String(id))
     Object.assign(mod, {
       isDownloaded: true,
-      version: String(Number(mod.version) + 1),
+      version: this.newestVersion(id) ?? String(Number(mod.version) + 1),
       updated_at: new Date().toISOString(),
     })
   }

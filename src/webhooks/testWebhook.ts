@@ -1,6 +1,6 @@
 import { notify } from '@/core/notifications/notificationService'
 import { translate } from '@/core/texts/texts'
-import { discordDeliveryUrl } from './rules/discordAddress'
+import { discordDeliveryUrl, requestAddress } from './rules/discordAddress'
 import { buildTestBody } from './rules/payload'
 import { kindOf, type WebhookDraft } from './rules/webhookDraft'
 import type { WebhookSources } from './useWebhookSources'
@@ -12,7 +12,8 @@ export async function testWebhook(draft: WebhookDraft, { serverIds, supportedTit
   const kind = kindOf(draft)
   const body = buildTestBody(draft.payload, kind, { serverIds, supportedTitles, event: draft.event })
   try {
-    const { ok, status } = await fetch(kind.isWildcard ? draft.url : discordDeliveryUrl(draft.url, body), {
+    const address = kind.isWildcard ? draft.url : discordDeliveryUrl(draft.url, body)
+    const { ok, status } = await fetch(requestAddress(address), {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body,

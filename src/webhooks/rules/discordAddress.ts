@@ -1,10 +1,19 @@
 import { outsideAddresses } from '@/bridge/outsideAddresses'
 import { isPlainObject } from '@/core/values/isPlainObject'
 
-const HOSTS = [outsideAddresses.discord, outsideAddresses.discordLegacy].map(url => new URL(url).host)
+const OWN_ADDRESS = 'https://discord.com'
+const HOSTS = [OWN_ADDRESS, outsideAddresses.discord, outsideAddresses.discordLegacy].map(
+  url => new URL(url).host,
+)
 
 export const isDiscordWebhookUrl = (address: unknown): address is string =>
   typeof address === 'string' && HOSTS.some(host => address.includes(host))
+
+/** Where the page itself asks and posts: a stand-in answers for addresses that are Discord's own. */
+export const requestAddress = (address: string) =>
+  address.startsWith(`${OWN_ADDRESS}/`)
+    ? outsideAddresses.discord + address.slice(OWN_ADDRESS.length)
+    : address
 
 /** Takes a message as text or parsed. */
 export function payloadUsesComponents(payload: unknown): boolean {

@@ -1,5 +1,5 @@
 import type { TextKey } from '@/core/texts/keys'
-import { isDiscordWebhookUrl } from '../rules/discordAddress'
+import { isDiscordWebhookUrl, requestAddress } from '../rules/discordAddress'
 import type { WebhookKind } from '../rules/webhookRecord'
 
 const ANSWER_MS = 15_000
@@ -24,7 +24,10 @@ export function judgeAddress(url: string, kind: WebhookKind): AddressVerdict | u
 /** Asks Discord whether the webhook is there. Only a clear no is an error. */
 export async function probeDiscordWebhook(url: string): Promise<AddressVerdict> {
   try {
-    const reply = await fetch(url, { credentials: 'omit', signal: AbortSignal.timeout(ANSWER_MS) })
+    const reply = await fetch(requestAddress(url), {
+      credentials: 'omit',
+      signal: AbortSignal.timeout(ANSWER_MS),
+    })
     if (reply.status === 404)
       return { type: 'error', text: 'WebHookWizard.validation.discordWebhookNotFound' }
     if (!reply.ok) return { type: 'warning', text: 'WebHookWizard.validation.discordWebhookUnknown' }
