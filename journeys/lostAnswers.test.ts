@@ -42,6 +42,7 @@ test('what may have been done is not called failed, and its list tells once the 
   await app.rowWith('game-backups').sees('s3.example')
   expect(await target.field(/^Bucket name/).inputValue()).toBe('game-backups') // the form stays as it was
   await app.page.keyboard.press('Escape')
+  await app.press('Proceed Anyway')
 
   await app.openAgent('webhooks')
   await app.press('Create new WebHook')
