@@ -1,6 +1,7 @@
 import { describe } from 'vitest'
 import type { SimulatedAgent } from '../simulator/agent/agent'
 import type { App } from './harness/app'
+import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
 
 const widgets = (app: App) => app.page.locator('[draggable]')
@@ -209,7 +210,9 @@ describe('on a Windows host', () => {
 })
 
 describe('with a damaged layout and without rights', () => {
-  test.override('agentOptions', { user: { name: 'guest', roles: [], permissions: [] } })
+  test.override('agentOptions', {
+    user: { name: 'guest', permissions: ['agent.system_info', 'agent.request_health'] },
+  })
   test.override('stored', {
     localStorage: {
       'agent-game-host-dashboard-component-order': '[null, {"id":"disk-usage"}, {"id":"gone"}]',
@@ -224,5 +227,25 @@ describe('with a damaged layout and without rights', () => {
     const [first, , ...others] = await titles(app)
     expect([first, ...others]).toEqual(['Disk', 'CPU', 'Memory', 'Network', 'Disk I/O', 'System Metrics'])
     await app.missesText('Tools')
+  })
+})
+
+describe('for a user who may only read the audit log', () => {
+  test.override('agentOptions', {
+    version: '1.1.55',
+    user: { name: 'auditor', permissions: ['users.audit'] },
+  })
+
+  test('every screen says what is refused, and the log is offered', async ({ app }) => {
+    await app.openAgent()
+    for (const title of ['CPU', 'Memory', 'Disk', 'Network', 'System Info'])
+      await app.within(title).sees('Permission denied')
+    await app.press(AGENT)
+    await app.sees('v1.1.55 / User: auditor')
+    await app.openAgent('settings')
+    await app.sees('Permission denied')
+    for (const button of ['Try again', 'Create task']) await app.missesText(button)
+    await app.press('Users')
+    await app.sees('Audit Log')
   })
 })

@@ -185,3 +185,18 @@ describe('edits that are not saved', () => {
     await app.sees('There')
   })
 })
+
+describe('when the right to change a server goes', () => {
+  test.override('agentOptions', { user: { permissions: ['server.list', 'server.view', 'server.update'] } })
+
+  test('the operator hears that unsaved settings went too', async ({ app, agent }) => {
+    app.expectError(/WebSocket/)
+    const dayz = agent.addServer()
+    await app.openServer(dayz.id, 'Settings')
+    await app.fill('Query Port', '2500')
+    agent.users.first.permissions = ['server.list', 'server.view']
+    agent.hangUp()
+    await app.sees(/the unsaved changes in it are lost/)
+    await app.page.getByRole('tab', { name: 'Overview', selected: true }).waitFor()
+  })
+})

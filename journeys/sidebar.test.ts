@@ -56,7 +56,7 @@ describe('with rights for single servers alone', () => {
   test.override('agentOptions', {
     version: '1.1.56',
     user: {
-      permissions: ['agent.system_info'],
+      permissions: [],
       serverPermissions: { mine: ['server.view', 'server.start'], ours: ['server.view'], gone: ['*'] },
     },
   })
@@ -68,7 +68,8 @@ describe('with rights for single servers alone', () => {
     const servers = app.page.locator('[data-tour=servers-overview]')
     await expect.poll(() => servers.innerText()).toBe('mine\nours')
 
-    await app.press('Dashboard')
+    // Nothing is theirs on the host's own page.
+    await expect.poll(() => app.page.url()).toContain(`/agents/${AGENT}/dashboard`)
     const card = (name: string) => app.page.getByRole('article', { name })
     await card('ours').waitFor()
     expect(await card('ours').getByRole('button').count()).toBe(0)

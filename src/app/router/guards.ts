@@ -10,6 +10,8 @@ import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
 import { useManagerStore } from '@/core/stores/manager'
 import { usePinAuthStore } from '@/core/stores/pinAuth'
 import { useSettingsStore } from '@/core/stores/settings'
+import { firstPage } from '@/frame/sidebar/agentPages'
+import { pagesOf } from '@/frame/sidebar/pagesOf'
 import type { RouteGuard } from './routes'
 import { screenIdentity } from './screenIdentity'
 import { pauseTour } from '@/core/stores/tourNavigation'
@@ -121,3 +123,12 @@ export const requireKnownAgent: RouteGuard = (to, _from, next) => {
   useManagerStore().setAgent(agent)
   next()
 }
+
+/** The host's own page is for those who are offered it; a link to one of its tabs is for everybody. */
+export const leadToFirstPage: RouteGuard = (to, from, next) =>
+  requireKnownAgent(to, from, elsewhere => {
+    const label = String(to.params.label)
+    const name = firstPage(pagesOf(label))
+    const isMeant = name === to.name || !!to.query.tab
+    next(elsewhere ?? (isMeant ? undefined : { name, params: { label } }))
+  })

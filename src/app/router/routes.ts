@@ -1,6 +1,6 @@
 import type { RouteLocationNormalized, RouteParamsGeneric, RouteRecordRaw } from 'vue-router'
 import PageNotFound from './PageNotFound.vue'
-import { requireKnownAgent } from './guards'
+import { leadToFirstPage, requireKnownAgent } from './guards'
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -22,13 +22,18 @@ export type RouteGuard = (
 const parameter = (route: { params: RouteParamsGeneric }, name: string) => String(route.params[name] ?? '')
 
 /** A screen of one agent; it gets the agent's label and is made anew for another agent. */
-const agentScreen = (path: string, name: string, component: RouteRecordRaw['component']) =>
+const agentScreen = (
+  path: string,
+  name: string,
+  component: RouteRecordRaw['component'],
+  beforeResolve = requireKnownAgent,
+) =>
   ({
     path: `/agent/:label${path}`,
     name,
     component,
     props: (route: RouteLocationNormalized) => ({ label: parameter(route, 'label') }),
-    meta: { beforeResolve: requireKnownAgent, identity: route => parameter(route, 'label') },
+    meta: { beforeResolve, identity: route => parameter(route, 'label') },
   }) as RouteRecordRaw
 
 /** Addresses of earlier versions that are tabs of the agent's settings now. */
@@ -78,7 +83,7 @@ export const routes: RouteRecordRaw[] = [
     ...agentScreen('', 'agent_servers', () => import('@/dashboards/ServerDashboard.vue')),
     path: '/agents/:label/dashboard',
   },
-  agentScreen('', 'agent_view', () => import('@/agents/dashboard/Dashboard.vue')),
+  agentScreen('', 'agent_view', () => import('@/agents/dashboard/Dashboard.vue'), leadToFirstPage),
   agentScreen('/webhooks', 'agent_webhooks', () => import('@/webhooks/WebHooks.vue')),
   agentScreen('/titles', 'agent_titles', () => import('@/deploy/titles/Titles.vue')),
   agentScreen('/mods/:ecosystem/:title', 'agent_mods', () => import('@/deploy/titles/mods/Mods.vue')),

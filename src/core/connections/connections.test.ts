@@ -79,14 +79,15 @@ function hear(event: 'data' | 'disconnected') {
 }
 
 it('connects, signs in and saves a new agent', async () => {
-  const agent = await start({ user: { permissions: ['server.start'] } })
+  const permissions = ['agent.system_info', 'agent.request_health']
+  const agent = await start({ user: { permissions } })
   const record = await connect(agent)
 
   expect(record).toMatchObject({
     availability: 'connected',
     ip_addr: '127.0.0.1',
     port: agent.port,
-    permissions: ['server.start'],
+    permissions,
     username: 'root',
     reachabilityReason: undefined,
   })
@@ -122,9 +123,9 @@ it('gets along with agents that are old or refuse to describe themselves', async
   for (const action of ['request_system_info', 'request_agent_health'])
     shy.refuse(action, 'permission-denied')
   const record = await connect(shy, 'Shy')
-  expect(record.systemInfo).toBeUndefined()
+  // Anybody may read its version, so what it can do is offered.
+  expect(record.systemInfo).toEqual({ agent: { version: '1.1.60' } })
   expect(record.systemHealth).toBeUndefined()
-  expect(shy.requestsFor('proxy')).toEqual([])
 })
 
 it('asks for console output only when the user may have it and the settings want it', async () => {

@@ -4,6 +4,7 @@ import { isPlainObject } from '../values/isPlainObject'
 import type { AgentHealth, SystemInfo } from '../protocol/host'
 import { useSettingsStore } from '../stores/settings'
 import { lookUpIpData } from './hostFacts'
+import { probeAgentStatus } from './probes'
 import type { AgentConnection, ReachabilityReason } from './registry'
 import { forgetRefusedSignIns } from './signInPatience'
 
@@ -31,18 +32,21 @@ export async function signIn(
 
   const info = await askAgent(agent, 'request_system_info', undefined, 30_000)
   if (isOver()) return undefined
-  if (info.status === 'ok') {
-    record.systemInfo = systemInfoOf(info)
-    if (isAgentVersionAtLeast(info.agent?.version, INSTALLATION_DETAILS_SINCE)) {
-      await askInstallationDetails(record)
-      if (isOver()) return undefined
-    }
-  } else if (info.error === 'expired') return 'unanswered'
+  if (info.status === 'error' && info.error === 'expired') return 'unanswered'
+  const facts = info.status === 'ok' ? systemInfoOf(info) : await readPublicFacts(record)
+  if (isOver()) return undefined
+  record.systemInfo = facts
+  record.isHostHidden = info.status === 'error'
+  if (isAgentVersionAtLeast(facts.agent?.version, INSTALLATION_DETAILS_SINCE)) {
+    await askInstallationDetails(record)
+    if (isOver()) return undefined
+  }
 
   const health = await askAgent(agent, 'request_agent_health')
   if (isOver()) return undefined
   if (health.status === 'ok') record.systemHealth = healthOf(health)
   else if (health.error === 'expired') return 'unanswered'
+  record.isHealthHidden = health.status === 'error'
 
   record.isAuthenticated = true
   record.availability = 'connected'
@@ -54,6 +58,12 @@ export async function signIn(
   const wantsStdout = useSettingsStore().settings.advanced.enableStdout === true
   if (mayEnableStdout && wantsStdout) await askAgent(agent, 'enable_stdout', { enable: true })
   return undefined
+}
+
+/** Anybody may read the version of an agent, and it decides what the screens offer. */
+async function readPublicFacts(record: AgentConnection): Promise<SystemInfo> {
+  const { payload = record.agentStatus } = await probeAgentStatus(record.statusURL)
+  return { agent: { version: payload?.agent?.version } }
 }
 
 async function askInstallationDetails(record: AgentConnection) {

@@ -53,6 +53,10 @@ export interface AgentConnection {
   server_permissions?: Record<string, string[]>
   systemInfo?: SystemInfo
   systemHealth?: AgentHealth
+  /** At the sign-in, the agent refused to tell what its host is. */
+  isHostHidden?: boolean
+  /** And how it is doing. */
+  isHealthHidden?: boolean
   installationDetails?: InstallationDetails
   reachabilityReason?: ReachabilityReason
   /** Why the last sign-in came to nothing although the agent is there. It stands until one works. */

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue'
+import { nextTick, onScopeDispose } from 'vue'
 import { translate } from '../texts/texts'
 import type { TextKey } from '../texts/keys'
 
@@ -34,6 +34,13 @@ export const useWindowGuard = (areThere: () => unknown) =>
 function guard(entry: Edits) {
   edits.add(entry)
   onScopeDispose(() => edits.delete(entry))
+}
+
+/** Tells whether edits go with what the next drawing takes off the screen. Nobody could be asked about it. */
+export async function areEditsDropped() {
+  const atStake = [...edits].filter(({ areThere, goWithWindow }) => !goWithWindow && areThere())
+  await nextTick()
+  return atStake.some(entry => !edits.has(entry))
 }
 
 /** Whether what is open may go; asks when edits would go with it. */

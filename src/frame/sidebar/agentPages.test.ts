@@ -14,6 +14,7 @@ it.each([
   [['server.list', 'server.view'], '1.1.4', ['servers']],
   [['server.list', 'server.view'], undefined, ['servers']],
   [['agent.system_info'], '1.1.56', ['system', 'settings']],
+  [['users.audit'], '1.1.56', ['system', 'users', 'settings']],
   [['titles.status'], '1.1.56', ['system', 'settings']],
   [['titles.status', 'titles.request'], '1.1.56', ['system', 'titles', 'settings']],
   [['server.update'], '1.1.39', []],

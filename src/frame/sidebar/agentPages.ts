@@ -13,7 +13,7 @@ interface Visitor {
 export function offeredPages({ may, hasOwnServers, version, isDeveloper }: Visitor) {
   const mayAny = (...keys: string[]) => keys.some(may)
 
-  const users = mayAny('role.list', 'user.list')
+  const users = mayAny('role.list', 'user.list', 'users.audit')
   const webhooks = mayAny('webhook.manage', 'webhooks.manage')
   const applications = isDeveloper && mayAny('application.list', 'application.manage')
   const mayKeepHouse = mayAny('server.update', 'root.internals')
@@ -39,4 +39,10 @@ export function offeredPages({ may, hasOwnServers, version, isDeveloper }: Visit
     deploy: may('server.deploy'),
     servers: may('server.list') || hasOwnServers,
   }
+}
+
+/** Where an agent opens: at the first of its pages that the operator is offered, by the name of its route. */
+export function firstPage({ system, dashboard, deploy }: ReturnType<typeof offeredPages>) {
+  if (!system && dashboard) return 'agent_servers'
+  return !system && deploy ? 'agent_server_deploy' : 'agent_view'
 }

@@ -21,6 +21,11 @@ export function useHostHealth(agent: string) {
 
   return {
     figures: computed(() => health.value?.system),
+    /** Whoever waits for figures or for the host's size won't get them. */
+    isForbidden: computed(() => {
+      const { isHostHidden, isHealthHidden } = getConnection(agent) ?? {}
+      return health.value ? isHostHidden : isHealthHidden
+    }),
     host: computed(() => getConnection(agent)?.systemInfo),
   }
 }
