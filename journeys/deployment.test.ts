@@ -65,7 +65,10 @@ test('a refused step fails the run with the words of the agent', async ({ app, a
   await app.sees('Server with id "weekly" already exists')
 })
 
-test('a template says which mods the new server lacks, and keeps a code for them', async ({ app, agent }) => {
+test('an operator works elsewhere during a deployment, and finds a code for its missing mods', async ({
+  app,
+  agent,
+}) => {
   agent.mods.add(111, { name: 'CF' })
   const mods = [
     { mod_id: 'local', folder: '@Ours', level: 2 },
@@ -81,17 +84,24 @@ test('a template says which mods the new server lacks, and keeps a code for them
   await app.choose('Template Configuration', 'model')
   await app.press('Confirm')
   await app.sees('Template configuration is ready')
+  const creation = agent.hold('server_deploy')
   await app.press('Deploy server from template')
-  // Whoever leaves the run comes back to the code, which exists nowhere else.
-  await app.sees('Deploying the server...')
-  await app.openAgent('titles')
+  await app.sees('Creating server instance...')
+  await app.press('game-host') // the header's menu opens above the progress
+  await app.page.getByText('No other agents available').click()
+  await app.openServer('model')
+  await app.press('Start')
+  await expect.poll(() => agent.server('model').state).toBe('server.running')
+  creation.release()
   await app.sees('"copy-1" restored from template')
+  expect(app.page.url()).toMatch(/server\/model$/)
+
+  await app.press('Deploy Server')
   await app.sees('1 of 3 mods installed successfully.')
   await app.sees('Local mods are not copied')
   const code = JSON.parse(textFromBase64(await app.field('Recovery code').inputValue()))
   expect(code.mods).toEqual([{ mod_id: '222', title: '@Gone', folder: '@Gone', level: 1, server_mod: false }])
   await app.page.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click()
-  await app.page.waitForURL(/server\/copy-1$/)
   const { record } = agent.server('copy-1')
   expect(record.mods).toMatchObject([{ mod_id: 111 }])
   expect(record.environment).toMatchObject({ priorityServer: 'vip' })
@@ -129,6 +139,8 @@ test('a dravel.cfg brings its settings, and its mods one after another', async (
   const { record } = agent.server('moved')
   expect(record.process).toMatchObject({ affinity_mask: 3, launch_params: ['-dologs', '-adminlog'] })
   expect(record.mods).toMatchObject([{ mod_id: 111, server_mod: true }])
+  await app.page.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click()
+  await app.page.waitForURL(/server\/moved$/)
 })
 
 describe.each([

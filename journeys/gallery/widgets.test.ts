@@ -216,8 +216,8 @@ test('a wizard goes on once its step is complete, and work that must not be dist
   await wizard.getByText('Step 2 of 2').waitFor()
   await wizard.getByRole('button', { name: 'Create task' }).click()
 
-  const overlay = dialog('Deploying the server...')
-  await overlay.getByText('42.50%').waitFor()
+  const overlay = dialog('Rebuilding the server...')
+  await overlay.waitFor()
   await page.keyboard.press('Escape')
   await page.mouse.click(10, 10)
   expect(await overlay.isVisible()).toBe(true)

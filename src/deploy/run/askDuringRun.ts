@@ -1,7 +1,7 @@
 import { askOnce, askThroughLoss } from '@/core/asking/askThroughLoss'
 import type { AgentAction, Sent } from '@/core/protocol/envelope'
 
-/** A run covers the page, so it doesn't wait for an agent that stays away for longer. */
+/** A run keeps its screen busy, so it doesn't wait for an agent that stays away for longer. */
 export const ABSENCE_MS = 5 * 60_000
 
 type Request<Action extends AgentAction> = [

@@ -2,6 +2,7 @@ import { effectScope, ref, shallowRef } from 'vue'
 import { useRouter, type Router } from 'vue-router'
 import { useBusy } from '@/core/asking/useBusy'
 import { reasonOf } from '@/core/asking/reasonOf'
+import { until } from '@/core/asking/until'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
@@ -36,7 +37,6 @@ function newRun(agent: string, router: Router) {
   /** The agent didn't say in time whether the server was made. */
   const isDelayed = ref(false)
   const modResults = shallowRef<ModResults>()
-  let closeResults = () => {}
 
   const begin = (work: () => Promise<boolean>) => run('deploying', () => holdWindow(work()))
 
@@ -73,8 +73,11 @@ function newRun(agent: string, router: Router) {
     return failure
   }
 
-  /** The dialogs that close a run stand on its screen. */
-  const openScreen = () => router.push({ name: 'agent_server_deploy', params: { label: agent } })
+  /** Whoever is elsewhere by the end of a run stays there, and gets a message that waits. */
+  function isWatched() {
+    const { name, params } = router.currentRoute.value
+    return name === 'agent_server_deploy' && params.label === agent
+  }
 
   async function openServer(
     { id }: Order,
@@ -82,23 +85,32 @@ function newRun(agent: string, router: Router) {
     desktop: 'desktop' | 'templateDesktop',
   ) {
     showOnDesktop(`${desktop}Title`, translate(`ServerDeploy.run.${desktop}Text`, { id }), 'normal')
-    notify({ type: 'success', title: translate(`ServerDeploy.notifications.${outcome}`, { id }) })
+    const title = translate(`ServerDeploy.notifications.${outcome}`, { id })
+    if (!isWatched()) return tellLater(title)
+    notify({ type: 'success', title })
     await pause(FAREWELL_MS)
     // The results hold a code that exists nowhere else, so they are read first.
-    if (modResults.value) {
-      const closed = new Promise<void>(done => (closeResults = done))
-      await openScreen()
-      await closed
-    }
-    await router.push({ name: 'agent_server_view', params: { label: agent, id } })
+    await until(() => !modResults.value || !isWatched())
+    if (isWatched()) await router.push({ name: 'agent_server_view', params: { label: agent, id } })
+  }
+
+  function tellLater(title: string) {
+    if (!modResults.value) return notify({ type: 'success', title, duration: 0 })
+    const text = translate('ServerDeploy.run.resultsKept', { screen: translate('ServerDeploy.title') })
+    notify({ type: 'warning', title, text, duration: 0 })
   }
 
   function tellFailure({ id }: Order, { isDelayed: isLate }: Result, failure: Failure) {
-    isDelayed.value = isLate
-    if (isLate) return void openScreen()
+    isDelayed.value = isLate && isWatched()
+    if (isDelayed.value) return
+    if (isLate) {
+      const title = translate('ServerDeploy.modal.serverCreationDelayed')
+      const text = translate('ServerDeploy.modal.serverCreationDelayedMessage')
+      return notify({ type: 'warning', title, text, duration: 0 })
+    }
     const text = translate('ServerDeploy.run.desktopFailedText', { id, message: reasonOf(failure) })
     showOnDesktop('desktopFailedTitle', text, 'critical')
-    notifyFailure('ServerDeploy.notifications.deploymentFailed', failure)
+    notifyFailure('ServerDeploy.notifications.deploymentFailed', failure, {}, 0)
   }
 
   /** A server without its template is no use; only one that this run has made is removed. */
@@ -113,6 +125,7 @@ function newRun(agent: string, router: Router) {
       type: 'error',
       title: translate('ServerDeploy.notifications.templateRestoreFailed', { id }),
       text: joinSentences(reasonOf(failure), removed),
+      duration: 0,
     })
   }
 
@@ -133,9 +146,6 @@ function newRun(agent: string, router: Router) {
     modResults,
     deployServer,
     deployFromTemplate,
-    closeModResults() {
-      modResults.value = undefined
-      closeResults()
-    },
+    closeModResults: () => (modResults.value = undefined),
   }
 }

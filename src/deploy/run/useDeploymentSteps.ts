@@ -2,17 +2,24 @@ import { computed, reactive } from 'vue'
 import { reasonOf } from '@/core/asking/reasonOf'
 import type { Failure } from '@/core/protocol/envelope'
 import { translate } from '@/core/texts/texts'
-import type { WorkStep } from '@/frame/widgets/StepsOverlay.vue'
 import type { Tell } from './tell'
 
 const ids = ['title_download', 'server_deploy', 'post_process', 'template_process'] as const
 type StepId = (typeof ids)[number]
 
+export interface DeploymentStep {
+  name: string
+  state: 'pending' | 'running' | 'completed' | 'failed'
+  description?: string
+  /** In percent, once it is known. */
+  progress?: number
+}
+
 export type DeploymentSteps = ReturnType<typeof useDeploymentSteps>
 
 /** The steps of a run as the operator follows them. */
 export function useDeploymentSteps() {
-  const steps = reactive(new Map<StepId, WorkStep>())
+  const steps = reactive(new Map<StepId, DeploymentStep>())
 
   function reset({ withTemplate }: { withTemplate: boolean }) {
     steps.clear()
