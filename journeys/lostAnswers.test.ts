@@ -88,3 +88,15 @@ test('what was typed or ticked stays when the agent is back and is read again', 
   await app.press('Save')
   await expect.poll(() => agent.config.stored).toBe('port = 90001')
 })
+
+test('a copy that arrived without an answer is not called failed, and shows', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'run.sh': 'echo done' } })
+  agent.transfers.losesAnswers = true
+  await app.openServer(server.id, 'Files')
+  const file = (name: string) => app.page.getByRole('treeitem', { name, exact: true })
+  await file('run.sh').click({ button: 'right' })
+  await app.press('Copy')
+  await app.press('OK')
+  await app.sees(UNSURE)
+  await file('run - Copy.sh').waitFor()
+})

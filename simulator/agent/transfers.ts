@@ -15,6 +15,8 @@ export class Transfers {
   form: DownloadForm = 'raw'
   /** The line breaks in the middle of each download. */
   breaksOff = false
+  /** Takes uploads in, but the connection breaks before the answer. */
+  losesAnswers = false
   private tokens = new Map<string, Transfer>()
 
   offer(read: () => Buffer): string {
@@ -79,6 +81,7 @@ export async function answerUpload(
   const transfer = agent.transfers.take(readToken(String(form.get('json'))), 'upload')
   if (!transfer) return end(response, 403, 'Unknown token')
   transfer.write(Buffer.from(await file.arrayBuffer()))
+  if (agent.transfers.losesAnswers) return void request.socket.destroy()
   end(response, 200, JSON.stringify({ status: 'ok' }))
 }
 

@@ -6,6 +6,9 @@ import { canceled, failed, type Canceled, type TransferOptions } from './transfe
 /** A transfer on which nothing moves for so long has failed. */
 const STALLED_MS = 60_000
 
+/** The agent has got all of an upload, and its answer was lost. */
+const unanswered: Failure = { status: 'error', error: 'expired', details: '', mayBeDone: true }
+
 interface AgentRequest extends TransferOptions {
   path: '/download' | '/upload'
   body: FormData | string
@@ -27,6 +30,8 @@ export function requestTransfer(
 ): Promise<Reply | Canceled | Failure> {
   return new Promise(resolve => {
     const request = new XMLHttpRequest()
+    const isUpload = typeof body !== 'string'
+    let isSent = false
     let stalling: ReturnType<typeof setTimeout> | undefined
     const end = (outcome: Reply | Canceled | Failure) => {
       clearTimeout(stalling)
@@ -46,18 +51,23 @@ export function requestTransfer(
     request.open('POST', buildAgentHttpUrl(statusURL, path))
     request.responseType = 'blob'
     request.setRequestHeader('Authorization', `Basic ${btoa(`${username}:${password}`)}`)
-    if (typeof body === 'string') request.setRequestHeader('Content-Type', 'application/json')
+    if (!isUpload) request.setRequestHeader('Content-Type', 'application/json')
     for (const side of [request, request.upload]) side.addEventListener('progress', noteMovement)
-    const watched = typeof body === 'string' ? request : request.upload
+    const watched = isUpload ? request.upload : request
     watched.addEventListener('progress', event =>
       onProgress?.({ bytes: event.loaded, total: event.lengthComputable ? event.total : undefined }),
     )
     request.addEventListener('load', () => {
       const isOk = request.status >= 200 && request.status < 300
       const type = request.getResponseHeader('Content-Type') ?? ''
+      // Browsers repeat a request whose connection broke, but a token serves only once.
+      if (isUpload && request.status === 403) return end(unanswered)
       end(isOk ? { status: 'ok', type, content: request.response } : failed(`HTTP ${request.status}`))
     })
-    request.addEventListener('error', () => end(failed('The agent could not be reached')))
+    request.upload.addEventListener('load', () => (isSent = true))
+    request.addEventListener('error', () =>
+      end(isUpload && isSent ? unanswered : failed('The agent could not be reached')),
+    )
 
     if (signal?.aborted) return end(canceled)
     signal?.addEventListener('abort', cancel)

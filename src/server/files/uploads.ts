@@ -1,6 +1,8 @@
 import { reactive } from 'vue'
+import { reasonOf } from '@/core/asking/reasonOf'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
+import type { Failure } from '@/core/protocol/envelope'
 import { baseName, folderOf, isSameName, separatorOf } from '@/core/servers/serverFiles'
 import { percentOf } from '@/core/transfers/transfer'
 import { uploadServerFile } from '@/core/transfers/uploads'
@@ -54,6 +56,7 @@ async function run(key: string, { agent, server, folder, items }: Upload) {
 
   const missing = await makeFolders(agent, server, foldersFor(plan, folder, separator))
   let failuresInRow = 0
+  let unsure: Failure | undefined
   for (const [place, { path, file }] of plan.entries()) {
     const transfer = transfers[place]!
     if (!file) transfer.state = missing.has(path) ? 'error' : 'completed'
@@ -65,7 +68,9 @@ async function run(key: string, { agent, server, folder, items }: Upload) {
       const outcome = await uploadServerFile(agent, { server, filepath: path }, file, { onProgress })
       transfer.state = outcome.status === 'ok' ? 'completed' : 'error'
       failuresInRow = outcome.status === 'ok' ? 0 : failuresInRow + 1
-      if (outcome.status === 'error') console.warn(`[Upload HTTP] ${path}:`, outcome.error, outcome.details)
+      if (outcome.status !== 'error') continue
+      if (outcome.mayBeDone) unsure = outcome
+      console.warn(`[Upload HTTP] ${path}:`, outcome.error, outcome.details)
     }
   }
 
@@ -73,7 +78,8 @@ async function run(key: string, { agent, server, folder, items }: Upload) {
     transfers.filter(transfer => transfer.state === 'completed' && transfer.isFolder === isFolder).length
   const failed = transfers.filter(({ state }) => state === 'error').length
   const result = { files: count(false), folders: count(true), failed }
-  notify({ type: failed ? 'error' : 'success', title: describeUpload(result, folder) })
+  const type = unsure ? 'warning' : failed ? 'error' : 'success'
+  notify({ type, title: describeUpload(result, folder), text: unsure && reasonOf(unsure) })
 }
 
 /** Makes the folders that aren't there, and answers those that couldn't be made. */
