@@ -2,9 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { notifyFailure } from '../notifications/notifyFailure'
 import type { Failure } from '../protocol/envelope'
 import { useLatest } from './useLatest'
-
-const AGAIN_MS = 5_000
-const LONGEST_PAUSE_MS = 60_000
+import { useRepeats } from './useRepeats'
 
 /**
  * Reads something from an agent, for `LoadState` to show. Only the newest question counts. Content stays when a later
@@ -27,31 +25,24 @@ export function useLoad<Reply extends { status: 'ok' }, Content, Question extend
   const failure = shallowRef<Failure>()
   const isLoading = ref(false)
   const begin = useLatest()
-  let pauseMs = AGAIN_MS
+  const repeats = useRepeats()
 
   async function load(...question: Question) {
     const isLatest = begin()
+    repeats.stop()
     isLoading.value = true
     const reply = await ask(...question)
     if (!isLatest()) return
     isLoading.value = false
 
     const found = reply.status === 'ok' ? read(() => contentOf(reply, ...question)) : undefined
-    if (found !== undefined && found !== null) {
-      content.value = found
-      failure.value = undefined
-      pauseMs = AGAIN_MS
-      return
-    }
-    const before = failure.value
+    const isRead = found !== undefined && found !== null
     // Some commands change something, but not those that are sent to read.
     const now = reply.status === 'error' ? { ...reply, mayBeDone: undefined } : unreadable
-    failure.value = now
-    const isNews = !before || (isPassing(before) ? !isPassing(now) : !isSame(before, now))
-    if (content.value !== undefined && isNews) notifyFailure('errors.reload_failed', now)
-    if (!isPassing(now)) return
-    setTimeout(() => isLatest() && load(...question), now.error === 'expired' ? pauseMs : AGAIN_MS)
-    if (now.error === 'expired') pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS)
+    const isNews = repeats.noteReply(isRead ? { status: 'ok' } : now, () => load(...question))
+    failure.value = isRead ? undefined : now
+    if (isRead) content.value = found
+    else if (isNews && content.value !== undefined) notifyFailure('errors.reload_failed', now)
   }
 
   return { content, failure, isLoading, load }
@@ -61,11 +52,6 @@ export function useLoad<Reply extends { status: 'ok' }, Content, Question extend
 export type Loaded<Content> = ReturnType<typeof useLoad<{ status: 'ok' }, Content, []>>
 
 const unreadable: Failure = { status: 'error', error: 'unreadable', details: '' }
-
-/** The agent is away, or too slow. */
-const isPassing = ({ error }: Failure) => error === 'expired' || error === 'unsent'
-
-const isSame = (one: Failure, other: Failure) => one.error === other.error && one.details === other.details
 
 /** An answer can lack what its type promises. */
 function read<Content>(contentOf: () => Content) {
