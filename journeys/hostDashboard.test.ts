@@ -161,8 +161,11 @@ describe('with debug mode on', () => {
     }
     const lastAsked = () => agent.requestsFor('query_agent_events').at(-1)
     await app.openAgent()
+    agent.refuse('query_agent_events', 'expired', '', { times: 1 })
     await app.press('Event Log')
+    await app.sees(/did not answer in time/) // and is asked again
     await app.sees('Showing 20 events on page 1 (50 total)')
+    await app.missesText(/did not answer in time/)
 
     const held = agent.hold('query_agent_events', { times: 1 })
     await app.press(/Next/)

@@ -100,3 +100,20 @@ test('a copy that arrived without an answer is not called failed, and shows', as
   await app.sees(UNSURE)
   await file('run - Copy.sh').waitFor()
 })
+
+test('every tab that an agent was too slow for is read again by itself', async ({ app, agent }) => {
+  const server = agent.addServer({ title: 'rust_pc', files: { 'run.sh': '' } })
+  await app.openServer(server.id)
+  for (const [tab, action, text] of [
+    ['Metrics', 'query_server_metrics', 'No metrics data available'],
+    ['Backups', 'query_backups', 'No backups'],
+    ['Configuration', 'server_gameconfig_read', 'Server Name'],
+    ['Settings', 'server', 'Launch Params'],
+  ] as const) {
+    agent.refuse(action, 'expired') // as after ten seconds without an answer
+    await app.page.getByRole('tab', { name: tab }).click()
+    await app.sees('The agent did not answer in time.')
+    agent.stopTricks(action)
+    await app.sees(text)
+  }
+})

@@ -3,8 +3,10 @@ import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
+import { useRepeats } from '@/core/asking/useRepeats'
 import { notify } from '@/core/notifications/notificationService'
-import type { Answer } from '@/core/protocol/envelope'
+import { tellFailure } from '@/core/notifications/notifyFailure'
+import type { Answer, Failure } from '@/core/protocol/envelope'
 import { translate } from '@/core/texts/texts'
 import { MINUTE } from '@/core/values/time'
 import { interpretSteamReply, type SteamAuthOutcome } from './steamReply'
@@ -25,6 +27,7 @@ export function useSteamAccount(agent: string) {
   const test = shallowRef<{ isPassed: boolean; text: string }>()
   const { busy, run } = useBusy<'status' | 'authorize' | 'forget' | 'test'>()
   const begin = useLatest()
+  const repeats = useRepeats()
 
   const challenge = computed(() => (outcome.value?.state === 'challenge' ? outcome.value.needs : undefined))
 
@@ -55,12 +58,22 @@ export function useSteamAccount(agent: string) {
   async function readStatus() {
     const isLatest = begin()
     const reply = await askAgent(agent, 'steam_status', {}, MINUTE)
-    if (isLatest()) take(reply)
+    if (!isLatest()) return
+    take(reply)
+    repeats.noteReply(reply, readStatus)
+  }
+
+  /** Without an answer only the status tells. */
+  async function fail(reply: { status: 'ok' } | Failure) {
+    if (reply.status === 'ok') return notify({ type: 'error', title: failure.value })
+    tellFailure(failure.value, reply, '')
+    if (reply.mayBeDone) await readStatus()
   }
 
   const authorize = () =>
     run('authorize', async () => {
       begin() // an older status says nothing any more
+      repeats.stop()
       const { username, password, two_factor_code, auth_code } = form.value
       const reply = await askAgent(
         agent,
@@ -73,7 +86,7 @@ export function useSteamAccount(agent: string) {
         }),
         SIGN_IN_MS,
       )
-      if (!take(reply)) return notify({ type: 'error', title: failure.value })
+      if (!take(reply)) return fail(reply)
       if (outcome.value?.state !== 'ready') return
       notify({ type: 'success', title: translate('SettingsSteam.authorize.success') })
       await readStatus()
@@ -85,7 +98,7 @@ export function useSteamAccount(agent: string) {
       const reply = await askAgent(agent, 'steam_forget', filled({ username: username.trim() }), MINUTE)
       if (reply.status === 'error') {
         failure.value = steamReason(reply)
-        return notify({ type: 'error', title: failure.value })
+        return fail(reply)
       }
       form.value = emptyForm()
       outcome.value = undefined // even if the agent can't say what holds now

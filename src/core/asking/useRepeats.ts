@@ -17,7 +17,8 @@ export function useRepeats() {
   let timer: ReturnType<typeof setTimeout> | undefined
   /** For a new question, which takes the place of the one before. */
   const stop = () => clearTimeout(timer)
-  if (getCurrentScope()) onScopeDispose(stop)
+  let isOver = false
+  if (getCurrentScope()) onScopeDispose(() => ((isOver = true), stop()))
 
   /** Has the question repeated if need be. True for a failure of which the operator hasn't heard yet. */
   function noteReply(reply: { status: string } | Failure, again: () => unknown): boolean {
@@ -28,7 +29,7 @@ export function useRepeats() {
       pauseMs = AGAIN_MS
       return false
     }
-    if (isPassing(before)) {
+    if (isPassing(before) && !isOver) {
       const isSlow = before.error === 'expired'
       timer = setTimeout(again, isSlow ? pauseMs : AGAIN_MS)
       if (isSlow) pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS)

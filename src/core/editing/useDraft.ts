@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import type { TextKey } from '../texts/keys'
 import { plainCopy } from '../values/exactNumbers'
-import { differingPaths } from './differences'
+import { differingPaths, mergeEdits } from './differences'
 import { useLeaveGuard } from './leaveGuard'
 
 /**
@@ -25,6 +25,11 @@ export function useDraft<Values extends object>({
   const isUnsaved = computed(() => changes.value.length > 0)
   useLeaveGuard(() => isUnsaved.value && !isBusy(), question)
 
+  function load(values: Values) {
+    saved.value = plainCopy(values)
+    draft.value = plainCopy(values)
+  }
+
   return {
     saved,
     draft,
@@ -34,9 +39,13 @@ export function useDraft<Values extends object>({
     /** Whether the member at this dotted path was edited, or something in it. */
     isChanged: (path: string) => changes.value.some(change => `${change}.`.startsWith(`${path}.`)),
     /** Takes over what the agent holds, in place of all edits. */
-    load(values: Values) {
-      saved.value = plainCopy(values)
-      draft.value = plainCopy(values)
+    load,
+    /** Takes over what the agent holds, beneath the edits. */
+    refresh(values: Values) {
+      const edits = saved.value && draft.value && { base: saved.value, mine: draft.value }
+      const edited = edits ? mergeEdits({ ...edits, theirs: values }) : values
+      load(values)
+      draft.value = plainCopy(edited)
     },
   }
 }

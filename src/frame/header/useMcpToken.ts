@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
+import { useRepeats } from '@/core/asking/useRepeats'
 import { notify } from '@/core/notifications/notificationService'
 import type { Answer, Failure } from '@/core/protocol/envelope'
 import type { TextKey } from '@/core/texts/keys'
@@ -40,11 +41,15 @@ export function useMcpToken(agent: string) {
   /** A change that waits for the operator's word. */
   const question = ref<'rotate' | 'disable'>()
 
+  const repeats = useRepeats()
+
   async function load() {
     isLoading.value = true
     const failure = await readStatus()
     isLoading.value = false
+    repeats.noteReply(failure ?? { status: 'ok' }, load)
     if (failure) fail('AgentAccount.mcp.statusFailed', failure)
+    else error.value = undefined
   }
 
   async function readStatus(): Promise<Failure | undefined> {
@@ -81,6 +86,7 @@ export function useMcpToken(agent: string) {
     run(change, async () => {
       const { action, done, failed } = changes[change]
       error.value = question.value = undefined
+      repeats.stop()
       const reply: Answer<'mcp_token_generate'> = await askAgent(agent, action)
       if (reply.status === 'ok') {
         const hasToken = change !== 'disable'

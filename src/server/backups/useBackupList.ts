@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useLatest } from '@/core/asking/useLatest'
+import { useRepeats } from '@/core/asking/useRepeats'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { lineOf, type BackupLine } from './backupRecord'
@@ -26,6 +27,7 @@ export function useBackupList(agent: string, server: string, filter: () => Filte
   /** By page: the last backup of the page before it. */
   const cursors = new Map<number, string>()
   const begin = useLatest()
+  const repeats = useRepeats()
 
   const isFiltered = ref(false)
   /** Not known while only backups since some day are listed. */
@@ -66,19 +68,22 @@ export function useBackupList(agent: string, server: string, filter: () => Filte
       : number < totalPages.value
   }
 
-  function tellFailure(reason: Failure) {
-    if (backups.value) notifyFailure('ServerBackups.errors.page', reason)
-    else failure.value = reason
+  function fail(reason: Failure, again: () => unknown) {
+    const isNews = repeats.noteReply(reason, again)
+    if (!backups.value) failure.value = reason
+    else if (isNews) notifyFailure('ServerBackups.errors.page', reason)
   }
 
-  async function open(number: number) {
+  async function open(number: number): Promise<void> {
     const isLatest = begin()
+    repeats.stop()
     isLoading.value = true
     const found = await ask(number)
     if (!isLatest()) return
     isLoading.value = false
-    if (found.status === 'ok') show(number, found)
-    else tellFailure(found)
+    if (found.status !== 'ok') return fail(found, () => open(number))
+    repeats.noteReply(found, reload)
+    show(number, found)
   }
 
   /** The newest ones, asked for anew. */
@@ -104,7 +109,7 @@ export function useBackupList(agent: string, server: string, filter: () => Filte
       const next = found.status === 'ok' ? found.next : undefined
       if (!next) {
         isLoading.value = false
-        if (found.status !== 'ok') tellFailure(found)
+        if (found.status !== 'ok') fail(found, openLast)
         return
       }
       cursors.set(number + 1, next)

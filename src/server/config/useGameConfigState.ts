@@ -1,4 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { useLoad } from '@/core/asking/useLoad'
+import { mergeEdits } from '@/core/editing/differences'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
@@ -32,7 +34,6 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
   const config = shallowRef<GameConfigDocument>({})
   /** As last read or saved; none before the first read, and then there is nothing to save. */
   const snapshot = shallowRef<GameConfigDocument>()
-  const failure = shallowRef<Failure>()
   /** The values that the operator has left fields with, by key. */
   const leftValues = shallowRef<GameConfigDocument>({})
   const saveStatus = ref<SaveStatus>('idle')
@@ -46,12 +47,15 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
   let statusTimer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(statusTimer))
 
-  async function loadConfig() {
-    failure.value = undefined
-    const reply = await readGameConfig(agent, server)
-    if (reply.status === 'ok') config.value = snapshot.value = escapeConfigNewlines(reply.content)
-    else failure.value = reply
-  }
+  const { failure, load: loadConfig } = useLoad(
+    () => readGameConfig(agent, server),
+    ({ content }) => {
+      const found = escapeConfigNewlines(content)
+      const edits = hasChanges.value && { base: snapshot.value!, mine: config.value }
+      config.value = edits ? mergeEdits({ ...edits, theirs: found }) : found
+      return (snapshot.value = found)
+    },
+  )
 
   const getValue = (key: string) => readKey(config.value, key, schema.style)
   const putValue = (key: string, value: unknown) =>
@@ -109,6 +113,7 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     if (reply.status !== 'ok') {
       saveStatus.value = 'error'
       tellFailure('Failed to save configuration', reply)
+      if (reply.mayBeDone) void loadConfig()
       return
     }
     // What was edited, undone or redone during the write is still unsaved and can be taken back.

@@ -1,5 +1,6 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { useLatest } from '@/core/asking/useLatest'
+import { useRepeats } from '@/core/asking/useRepeats'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { listFolder } from '@/core/servers/listFolder'
@@ -17,14 +18,23 @@ export function useFileTree(agent: string, server: string) {
   const isRefreshing = ref(false)
   const separator = separatorOf(agent)
   const begin = useLatest()
+  const repeats = useRepeats()
+  const folderRepeats = useRepeats()
+  /** Folders that are asked for again. */
+  const unread = new Set<string>()
   const life = new AbortController()
   onScopeDispose(() => life.abort())
   /** Counts the trees that were read, so that a folder which comes late isn't put into the next one. */
   let generation = 0
 
-  async function load() {
-    const isLatest = begin()
+  function load() {
     failure.value = undefined
+    return read()
+  }
+
+  async function read() {
+    const isLatest = begin()
+    repeats.stop()
     let last: Failure | undefined
 
     for (const waitMs of WAITS_MS) {
@@ -44,10 +54,13 @@ export function useFileTree(agent: string, server: string) {
       if (whole.status === 'ok') return show(whole.entries)
       last = whole
     }
+    if (last) repeats.noteReply(last, read)
     failure.value = last
   }
 
   function show(entries: ListedEntry[]) {
+    repeats.noteReply({ status: 'ok' }, read)
+    failure.value = undefined
     generation++
     tree.value = treeOf(entries)
   }
@@ -59,20 +72,30 @@ export function useFileTree(agent: string, server: string) {
     change({ state: 'loading' })
     const found = await listFolder(agent, server, { root: path, timeoutMs: 15_000 })
     if (mine !== generation) return
-    if (found.status !== 'ok') console.warn(`Failed to load directory ${path}:`, found.error)
     change(found.status === 'ok' ? found : { state: 'failed' })
+    if (found.status === 'ok') return
+    console.warn(`Failed to load directory ${path}:`, found.error)
+    if (!unread.size) folderRepeats.noteReply(found, readUnread)
+    unread.add(path)
+  }
+
+  function readUnread() {
+    const paths = [...unread]
+    unread.clear()
+    for (const path of paths) void loadFolder(path)
   }
 
   /** Reads everything anew; what is shown stays meanwhile, and also when that fails. */
   async function refresh() {
     if (!tree.value) return load()
     const isLatest = begin()
+    repeats.stop()
     isRefreshing.value = true
     const found = await listFolder(agent, server, { timeoutMs: 15_000 })
     if (!isLatest()) return
     isRefreshing.value = false
     if (found.status === 'ok') show(found.entries)
-    else notifyFailure('errors.reload_failed', found)
+    else if (repeats.noteReply(found, refresh)) notifyFailure('errors.reload_failed', found)
   }
 
   void load()

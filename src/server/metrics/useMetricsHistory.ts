@@ -1,18 +1,21 @@
 import { computed, ref, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import { notifyFailure } from '@/core/notifications/notifyFailure'
+import { useLoad } from '@/core/asking/useLoad'
 import type { Failure } from '@/core/protocol/envelope'
 import { mergeSamples, type TimedSample } from './samples'
 
 const METRICS_BATCH_SIZE = 10_000
 const INITIAL_WINDOW_MS = 24 * 60 * 60 * 1_000
 
+interface Stretch {
+  min: number
+  max: number
+}
+
 /** What the agent has kept of a server's load, as far as it was asked for. */
 export function useMetricsHistory(agent: string, server: string) {
   /** In order of time; undefined until the first answer. */
   const samples = shallowRef<readonly TimedSample[]>()
-  const failure = shallowRef<Failure>()
-  const isLoadingMore = ref(false)
   /** There is nothing older. */
   const allDataLoaded = ref(false)
   let oldestId = Infinity
@@ -58,13 +61,19 @@ export function useMetricsHistory(agent: string, server: string) {
     return undefined
   }
 
-  async function load() {
-    failure.value = undefined
-    // The newest batch and ten more.
-    const failed = await loadBackTo(() => range.value.max! - INITIAL_WINDOW_MS, 11)
-    if (!samples.value) failure.value = failed
-    else if (failed) notifyFailure('errors.reload_failed', failed)
-  }
+  /** The last day, or what a stretch of time lacks at its ends. */
+  const { failure, isLoading, load } = useLoad(
+    async (stretch?: Stretch) => {
+      const failed = stretch
+        ? (lacksOlder(stretch) && (await loadBackTo(() => stretch.min, 50))) ||
+          (lacksNewer(stretch) && (await loadNewer()))
+        : await loadBackTo(() => range.value.max! - INITIAL_WINDOW_MS, 11) // the newest batch and ten more
+      return failed || { status: 'ok' as const }
+    },
+    (_reply, _stretch?: Stretch) => true,
+  )
+  const lacksOlder = ({ min }: Stretch) => min < range.value.min! && !allDataLoaded.value
+  const lacksNewer = ({ max }: Stretch) => max > range.value.max!
 
   async function loadNewer() {
     const reply = await fetch()
@@ -74,19 +83,13 @@ export function useMetricsHistory(agent: string, server: string) {
     return undefined
   }
 
-  /** Fetches what a stretch of time lacks at its ends. */
-  async function cover({ min, max }: { min: number; max: number }) {
-    if (isLoadingMore.value || !samples.value?.length) return
-    const [lacksOlder, lacksNewer] = [min < range.value.min! && !allDataLoaded.value, max > range.value.max!]
-    if (!lacksOlder && !lacksNewer) return
-    isLoadingMore.value = true
-    const failed = (lacksOlder && (await loadBackTo(() => min, 50))) || (lacksNewer && (await loadNewer()))
-    isLoadingMore.value = false
-    if (failed) notifyFailure('errors.reload_failed', failed)
+  async function cover(stretch: Stretch) {
+    if (isLoading.value || !samples.value?.length) return
+    if (lacksOlder(stretch) || lacksNewer(stretch)) await load(stretch)
   }
 
   void load()
-  return { samples, failure, range, isLoadingMore, load, cover }
+  return { samples, failure, range, isLoadingMore: isLoading, load: () => load(), cover }
 }
 
 /** The last day of what is there. */

@@ -1,11 +1,12 @@
 import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useBusy } from '@/core/asking/useBusy'
+import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
 import { useDraft } from '@/core/editing/useDraft'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
-import type { Answer, Failure } from '@/core/protocol/envelope'
+import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { TitleFeatures } from '@/core/protocol/titles'
 import { useI18n } from '@/core/texts/texts'
@@ -40,7 +41,6 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
 
   const title = ref(serverData.title)
   const availableFeatures = shallowRef<TitleFeatures | false>()
-  const failure = shallowRef<Failure>()
   /** Dotted paths in `process` that the agent applies once the server is down. */
   const pending = shallowRef<string[]>([])
   /** The network interface was edited and is no address. */
@@ -70,17 +70,17 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
 
   const askRecord = () => askAgent(agent, 'server', { server }, LOAD_MS)
 
-  async function reloadConfig() {
-    failure.value = undefined
-    const reply = await askRecord()
-    if (reply.status !== 'ok' || !reply.server) {
-      failure.value = reply.status === 'error' ? reply : unreadable
-      return
-    }
-    title.value = reply.server.title ?? title.value
-    availableFeatures.value ??= await askFeatures()
-    take(reply.server)
-  }
+  const { failure, load: reloadConfig } = useLoad(
+    async () => {
+      const reply = await askRecord()
+      if (reply.status === 'ok' && reply.server) {
+        title.value = reply.server.title ?? title.value
+        availableFeatures.value ??= await askFeatures()
+      }
+      return reply
+    },
+    ({ server: record }) => record && take(record),
+  )
 
   async function askFeatures() {
     const reply = await askAgent(agent, 'title_features', { title: title.value ?? '' }, LOAD_MS)
@@ -89,7 +89,7 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
 
   function take(record: ServerRecord) {
     const loaded = readSettings(record, context.value)
-    form.load(loaded.settings)
+    form.refresh(loaded.settings)
     pending.value = loaded.pending
     if (loaded.lostBackupPaths) {
       notify({
@@ -98,6 +98,7 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
         text: 'Backup file paths were corrupted and have been reset. Please re-add your backup paths.',
       })
     }
+    return record
   }
 
   async function saveChanges() {
@@ -120,17 +121,15 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
       )
       const configuration = configurationOf(settings, context.value)
       const reply = await askAgent(agent, 'server_update', { server, configuration }, SAVE_MS)
-      if (reply.status !== 'ok') return fail(reply)
-
-      notify({ type: 'success', title: t('ServerSettings.messages.configurationUpdated') })
-      form.load(settings)
-      const saved = await askRecord()
-      if (saved.status === 'ok' && saved.server) take(saved.server)
-      else console.warn('[ServerSettings] The saved settings could not be read again')
+      if (reply.status === 'ok') {
+        notify({ type: 'success', title: t('ServerSettings.messages.configurationUpdated') })
+        form.load(settings)
+      } else fail(reply)
+      if (reply.status === 'ok' || reply.mayBeDone) await reloadConfig()
     })
   }
 
-  const fail = (reply: Answer<'server'>) =>
+  const fail = (reply: { status: 'ok' } | Failure) =>
     notifyFailure(
       'ServerSettings.messages.failedToUpdateConfiguration',
       reply.status === 'error' ? reply : unreadable,

@@ -2,6 +2,7 @@ import { ref, shallowRef, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useLatest } from '@/core/asking/useLatest'
 import { useLoad } from '@/core/asking/useLoad'
+import { useRepeats } from '@/core/asking/useRepeats'
 import type { Failure } from '@/core/protocol/envelope'
 import type { WebhookDelivery, WebhookRecord } from '@/core/protocol/webhooks'
 import { boundsOf, lastTwoDays, withinDays, type DayRange } from '@/core/values/dayRange'
@@ -18,6 +19,7 @@ export function useDeliveries(agent: string) {
   const missing = shallowRef<Failure>()
   const isLoading = ref(false)
   const begin = useLatest()
+  const repeats = useRepeats()
 
   const {
     content: webhookIds,
@@ -28,20 +30,32 @@ export function useDeliveries(agent: string) {
     reply => (reply.parameters?.webhooks ?? []).map(({ id }) => id),
   )
 
-  async function load() {
+  function load() {
+    deliveries.value = []
+    missing.value = undefined
+    return read(selectedIds.value.length ? selectedIds.value : (webhookIds.value ?? []))
+  }
+
+  /** Adds what these hooks have delivered. */
+  async function read(webhooks: readonly WebhookId[]) {
     const isLatest = begin()
+    repeats.stop()
     const wanted = range.value
     const { start } = boundsOf(wanted)
     isLoading.value = true
-    deliveries.value = []
-    missing.value = undefined
-    for (const webhook of selectedIds.value.length ? selectedIds.value : (webhookIds.value ?? [])) {
+    const unread: WebhookId[] = []
+    let last: Failure | undefined
+    for (const webhook of webhooks) {
       const reply = await askAgent(agent, 'list_webhook_deliveries', { webhook, date: start })
       if (!isLatest()) return
-      if (reply.status !== 'ok') missing.value = reply
-      else
+      if (reply.status !== 'ok') {
+        missing.value = last = reply
+        unread.push(webhook)
+      } else
         deliveries.value = withinDays([...deliveries.value, ...(reply.parameters?.deliveries ?? [])], wanted)
     }
+    missing.value = last
+    repeats.noteReply(last ?? { status: 'ok' }, () => read(unread))
     isLoading.value = false
   }
 

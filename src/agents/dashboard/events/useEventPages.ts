@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
+import { useRepeats } from '@/core/asking/useRepeats'
 import type { AgentEvent } from '@/core/protocol/agentUpkeep'
 import { translate } from '@/core/texts/texts'
 
@@ -26,6 +27,8 @@ export function useEventPages(agent: string) {
   /** The first page has come, or failed to. */
   const ready = ref(false)
 
+  const repeats = useRepeats()
+
   /** Of the pages before the current one; the first page has none. */
   const cursorBackStack = shallowRef<(Cursor | undefined)[]>([])
   let sentFrom: Cursor | undefined
@@ -44,9 +47,10 @@ export function useEventPages(agent: string) {
   })
 
   async function fetchPage(from?: Cursor) {
+    repeats.stop()
     loading.value = true
-    loadError.value = undefined
     const reply = await askAgent(agent, 'query_agent_events', buildParameters(from))
+    repeats.noteReply(reply, () => fetchPage(from))
     loading.value = false
     ready.value = true
 
@@ -56,6 +60,7 @@ export function useEventPages(agent: string) {
     totalCount.value = found?.data?.total_count ?? events.value.length
     const to = found?.data?.to
     lastPageTo.value = to === null || to === '' ? undefined : to
+    loadError.value = undefined
     if (found) return
     const reason = reply.status === 'error' ? reasonOf(reply) : ''
     loadError.value = `${translate('AgentEventLog.error.loadFailed')} ${reason}`

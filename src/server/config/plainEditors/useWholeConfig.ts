@@ -1,8 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
+import { useLoad } from '@/core/asking/useLoad'
+import { mergeEdits } from '@/core/editing/differences'
 import { useLeaveGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
-import type { Failure } from '@/core/protocol/envelope'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
 import { pause } from '@/core/values/time'
@@ -16,19 +17,20 @@ export function useWholeConfig(agent: string, server: string) {
   /** Undefined until it could be read: until then there is nothing to save. */
   const config = shallowRef<GameConfigDocument>()
   const saved = shallowRef<GameConfigDocument>()
-  const failure = shallowRef<Failure>()
   const processing = ref(false)
   const promptHotReload = useHotReloadPrompt()
 
   const hasChanges = computed(() => writeExactJson(config.value) !== writeExactJson(saved.value))
   useLeaveGuard(() => hasChanges.value)
 
-  async function load() {
-    failure.value = undefined
-    const reply = await readGameConfig(agent, server)
-    if (reply.status === 'ok') config.value = saved.value = reply.content
-    else failure.value = reply
-  }
+  const { failure, load } = useLoad(
+    () => readGameConfig(agent, server),
+    ({ content: theirs }) => {
+      const edits = hasChanges.value && saved.value && { base: saved.value, mine: config.value! }
+      config.value = edits ? mergeEdits({ ...edits, theirs }) : theirs
+      return (saved.value = theirs)
+    },
+  )
 
   async function save() {
     if (!config.value || processing.value) return
@@ -42,7 +44,10 @@ export function useWholeConfig(agent: string, server: string) {
       notify({ type: 'success', title: 'Game server configuration updated' })
       saved.value = sent
       await load() // the agent may have put values into another form
-    } else tellFailure('Failed to update game server configuration', reply)
+    } else {
+      tellFailure('Failed to update game server configuration', reply)
+      if (reply.mayBeDone) void load()
+    }
     processing.value = false
   }
 

@@ -4,6 +4,7 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import { until } from '@/core/asking/until'
 import { useLatest } from '@/core/asking/useLatest'
 import { useLoad } from '@/core/asking/useLoad'
+import { useRepeats } from '@/core/asking/useRepeats'
 import { installMod } from '@/core/mods/installMod'
 import { isSameMod, isWorkshopId } from '@/core/mods/modIds'
 import { useWorkshopCatalogue } from '@/core/mods/useWorkshopCatalogue'
@@ -83,10 +84,12 @@ export function useModList(
   /** Unknown when the agent refuses to tell. */
   const bindings = shallowRef<{ ids: ReadonlySet<string>; versions: Record<string, unknown> }>()
   const beginBindings = useLatest()
+  const bindingRepeats = useRepeats()
   async function loadBindings() {
     const isLatest = beginBindings()
     const reply = await askAgent(agent, 'server_mod_bindings', { server })
     if (!isLatest()) return
+    bindingRepeats.noteReply(reply, loadBindings)
     if (reply.status === 'error') return void (bindings.value = undefined)
     const { server_mod_bindings: ids = [], versions } = reply.parameters ?? {}
     bindings.value = { ids: new Set(ids.map(String)), versions: isPlainObject(versions) ? versions : {} }
@@ -94,13 +97,16 @@ export function useModList(
 
   const repository = shallowRef(new Map<string, RepositoryMod>())
   const beginRepository = useLatest()
+  const repositoryRepeats = useRepeats()
   async function loadRepository() {
     const title = getBundledTitle(props.serverData.title) || props.serverData.title
     if (!title) return
     const isLatest = beginRepository()
     const reply = await askAgent(agent, 'title_mods', { title })
-    const found = reply.status === 'ok' ? reply.parameters?.mods : undefined
     if (!isLatest()) return
+    repositoryRepeats.noteReply(reply, loadRepository)
+    if (reply.status !== 'ok') return
+    const found = reply.parameters?.mods
     repository.value = new Map((Array.isArray(found) ? found : []).map(mod => [String(mod.id ?? ''), mod]))
   }
 
