@@ -2,6 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import type { Addresses } from '../src/main/outside/addresses'
+import { pathOf } from './agent/http'
 import type { AccountService } from './services/accountService'
 
 interface OutsideRequest {
@@ -50,7 +51,7 @@ export class OutsideServices {
     response.setHeader('Access-Control-Allow-Headers', '*')
     if (request.method === 'OPTIONS') return void response.writeHead(204).end()
 
-    const path = new URL(request.url ?? '/', 'http://outside').pathname
+    const path = pathOf(request)
     const body = String(await buffer(request))
     const received = { method: request.method ?? '', path, headers: request.headers, body }
     this.requests.push(received)

@@ -15,7 +15,7 @@ import { actions, type Parameters } from './actions'
 import type { SimulatedApplication } from './applications'
 import { Downloads } from './downloads'
 import { Host, type HostOptions } from './host'
-import { answerHttp } from './http'
+import { answerHttp, pathOf } from './http'
 import { ModRepository } from './mods'
 import { Refusal } from './refusal'
 import { checkRight } from './rights'
@@ -327,7 +327,7 @@ export class SimulatedAgent extends Tricks {
     const [protocol, name = '', password = ''] = (request.headers['sec-websocket-protocol'] ?? '')
       .split(',')
       .map(value => value.trim())
-    const path = new URL(request.url ?? '/', 'http://agent').pathname
+    const path = pathOf(request)
     if (protocol !== 'SMP1.0') return turnAway('400 Bad Request')
     if (path === '/stream') {
       const server = this.streamTokens.get(name)

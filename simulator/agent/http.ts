@@ -2,9 +2,12 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { SimulatedAgent } from './agent'
 import { answerDownload, answerUpload } from './transfers'
 
+/** Any web page can ask for "//", which is no address to `URL`. */
+export const pathOf = ({ url = '/' }: IncomingMessage) => url.split('?', 1)[0]!
+
 /** The HTTP side: status document, credential probe, file transfer. Like real agents it grants no other origin. */
 export async function answerHttp(agent: SimulatedAgent, request: IncomingMessage, response: ServerResponse) {
-  const path = new URL(request.url ?? '/', 'http://agent').pathname
+  const path = pathOf(request)
   const route = `${request.method} ${path}`
   agent.noteVisit(route)
 
