@@ -3,7 +3,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
-import { holdWindow, mayLeave, useLeaveGuard } from '@/core/editing/leaveGuard'
+import { mayLeave, useLeaveGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
@@ -191,6 +191,6 @@ export function useViewedFile(
     isSaving: computed(() => !!saving.busy.value),
     save: () => saving.run('saving', save),
     isDownloading: computed(() => !!downloading.busy.value),
-    download: () => downloading.run('downloading', () => holdWindow(download())),
+    download: () => downloading.run('downloading', download),
   }
 }
