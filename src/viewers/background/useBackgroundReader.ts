@@ -7,12 +7,17 @@ import type { Job, Outcome, Readers } from './readers'
  */
 export function useBackgroundReader() {
   let worker: Worker | undefined
-  onScopeDispose(() => worker?.terminate())
+  let hasGone = false
+  onScopeDispose(() => {
+    hasGone = true
+    worker?.terminate()
+  })
 
   return function readInBackground<Name extends keyof Readers>(
     reader: Name,
     ...parameters: Parameters<Readers[Name]>
   ): Promise<ReturnType<Readers[Name]>> {
+    if (hasGone) return new Promise(() => {}) // its file came too late
     worker?.terminate()
     const own = new Worker(new URL('./background.worker.ts', import.meta.url), { type: 'module' })
     worker = own
