@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { once } from 'node:events'
 import { createServer, type RequestListener } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { connect } from 'node:tls'
@@ -77,6 +77,20 @@ it('comes over the very connection on which the agent was judged', async () => {
   await secure.download(request, path)
   expect(await readFile(path, 'utf8')).toBe('secret')
   await expect(transfers.download(request, path)).rejects.toThrow(/certificate/) // nobody has judged that one
+})
+
+it('leaves no connection open that came about only after the transfer was cancelled', async () => {
+  const connection = new Socket()
+  const slow = createAgentTransfers({
+    async connect() {
+      slow.cancel('one')
+      return connection
+    },
+    report,
+  })
+  const request = { id: 'one', statusURL: 'https://127.0.0.1:1', username: 'op', password: 'x', token: 't' }
+  await expect(slow.download(request, join(folder, 'file'))).rejects.toThrow('aborted')
+  expect(connection.destroyed).toBe(true)
 })
 
 it.each<[string, RequestListener, string]>([

@@ -63,6 +63,7 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
     const url = new URL(`${statusURL.replace(/\/$/, '')}/download`)
     const isSecure = url.protocol === 'https:'
     const connection = isSecure ? await connect(url.origin) : undefined
+    if (life.signal.aborted) connection?.destroy()
     life.signal.throwIfAborted()
 
     const body = JSON.stringify({ token })
