@@ -3,6 +3,7 @@ import { loadTranslations } from '../texts/texts'
 import { MINUTE } from '../values/time'
 import { usePinAuthStore } from './pinAuth'
 import { useSettingsStore } from './settings'
+import { shareLock } from './sharedLock'
 import { openTestPage } from './testPage'
 
 beforeAll(() => loadTranslations('en'))
@@ -81,6 +82,15 @@ it('locks no more once the PIN is removed', async () => {
   await settings.removePin()
   vi.advanceTimersByTime(60 * MINUTE)
   useMouse()
+  expect(auth.showPinPrompt).toBe(false)
+})
+
+it('begins unlocked beside an unlocked window, whatever else that one is telling', async () => {
+  const { auth } = await openLocked()
+  const beside = new BroadcastChannel('manager-lock')
+  beside.onmessage = () => ['in use', 'unlocked'].forEach(message => beside.postMessage(message))
+  await shareLock(auth, true)
+  beside.close()
   expect(auth.showPinPrompt).toBe(false)
 })
 

@@ -31,7 +31,7 @@ export async function shareLock(pinAuth: ReturnType<typeof usePinAuthStore>, fol
 
   if (follows && pinAuth.isPinRequired) {
     const answered = new Promise<Message | undefined>(done => {
-      channel.onmessage = ({ data }) => done(data)
+      channel.onmessage = ({ data }) => ['locked', 'unlocked'].includes(data) && done(data)
       setTimeout(done, ANSWER_MS)
     })
     tell('is it locked?')
