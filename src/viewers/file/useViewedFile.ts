@@ -128,7 +128,9 @@ export function useViewedFile(
     }
     const reply = await askFileContents(agent, server, filepath)
     if (reply.status !== 'ok') return reply
-    const now = readFileText(reply.parameters?.contents ?? '')
+    const raw = reply.parameters?.contents
+    if (typeof raw !== 'string') return { status: 'error', error: 'unreadable', details: '' }
+    const now = readFileText(raw)
     return !now.isExact || ![basis.value.text, text, sentText].some(own => isSameText(own, now.text))
   }
 
