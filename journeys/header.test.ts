@@ -140,8 +140,17 @@ describe.each(['desktop', 'browser'] as const)('with a second agent that waits, 
     })),
   }))
 
-  test('an operator turns to it from the header', async ({ app }) => {
+  test('an operator turns to it from the header', async ({ app, agent }) => {
     await app.openAgent()
+    await app.sees('View Sessions')
+    agent.refuse('whoami', 'unknown-user', undefined, { times: 1 })
+    await app.press(AGENT)
+    await app.press('second')
+    await app.sees('Connection to second failed')
+    await app.sees('The agent rejected this session.')
+    await app.missesText('Connection lost.')
+    expect(app.page.url()).toContain(`/agent/${AGENT}`)
+
     await app.press(AGENT)
     await app.press('second')
     await expect.poll(() => app.page.url()).toContain('/agent/second')

@@ -1,8 +1,9 @@
 import { useRouter } from 'vue-router'
+import { isBrowserMode } from '@/bridge/browserMode'
 import { agentDiagnosisKey } from './diagnosis'
 import { connectAgent, waitUntilReady } from './openConnection'
 import { checkAgentAvailability } from './probes'
-import { isInUse, type AgentConnection } from './registry'
+import { isInUse, websocketStore, type AgentConnection } from './registry'
 import { notify } from '../notifications/notificationService'
 import { useI18n } from '../texts/texts'
 import { useLatest } from '../asking/useLatest'
@@ -36,7 +37,14 @@ export function useOpenAgent() {
       try {
         await waitUntilReady(name)
       } catch {
-        return notifyFailure(t('agents.notifications.connection_timeout', { name }), connection)
+        const isLate = !connection.signInFailure
+        const key = isLate
+          ? 'agents.notifications.connection_timeout'
+          : 'agents.notifications.connection_failed'
+        const current = websocketStore.managerStore?.agent
+        // It had to make room, and its screen stays.
+        if (isBrowserMode() && current && current !== name) void connectAgent(current)
+        return notifyFailure(t(key, { name }), connection)
       }
     }
     if (!isWanted()) return
