@@ -97,6 +97,18 @@ describe('a file that the operator edits', () => {
     expect(changes).toEqual([])
   })
 
+  it('keeps what a program writes while the file comes from the server once more', async () => {
+    const file = await edit('server.cfg')
+    const arrive = async (path: string) => {
+      await writeFile(file, 'mine')
+      await writeFile(path, 'from the agent')
+    }
+    expect(await edits.add('session', 'server.cfg', arrive)).toMatchObject({ success: false })
+    await pause(QUIET_MS)
+    expect(changes).toEqual([{ path: 'server.cfg', text: 'mine' }])
+    expect(await readdir(dirname(file))).toEqual(['server.cfg'])
+  })
+
   it('is told under the name that the server has for it, and apart from namesakes', async () => {
     edits = startManager('win32')
     await edit('a\\Server.cfg.')

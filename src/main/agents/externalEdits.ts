@@ -10,7 +10,7 @@ import type {
   Outcome,
   SaveFileReply,
 } from '@/bridge/channels'
-import { whenFree } from '../files/files'
+import { moveOver, temporaryNameFor, whenFree } from '../files/files'
 import { resolveInside } from '../shell/resolveInside'
 import { createEditedCopies, hashFile, hashIfFilled } from './editedCopies'
 import { isProgramFile } from './programFiles'
@@ -212,14 +212,20 @@ export function createExternalEdits({
       if (!session) return sessionNotFound
       try {
         const file = fileIn(session, relativePath)
-        const { path, known } = file
-        file.known = undefined
+        const { path, known, synced } = file
+        const arriving = temporaryNameFor(path)
         try {
           await mkdir(dirname(path), { recursive: true, mode: 0o700 })
-          await write(path)
+          await write(arriving)
+          // It took its time: what a program has written here meanwhile is still to be told.
+          const present = known && (await hashIfFilled(path))
+          if (present && present !== synced) throw new Error('It has just been edited here')
+          file.known = undefined
+          await moveOver(arriving, path)
           file.known = file.synced = await hashFile(path)
         } catch (cause) {
-          file.known = known // the file is what it was
+          await rm(arriving, { force: true })
+          file.known ??= known // the file is what it was
           if (!known) session.files.delete(relativePath)
           throw cause
         }
