@@ -43,7 +43,12 @@ test('a download that breaks off leaves the older file as it was', async ({ app,
   expect(await readdir(folder)).toEqual(['world.txt'])
 
   agent.transfers.breaksOff = false
+  const asking = agent.hold('file_download')
   await app.press('Download')
+  await agent.received('file_download', 2)
+  const asksOnClosing = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(await app.page.evaluate(asksOnClosing)).toBe(false) // the browser does so by itself
+  asking.release()
   await app.sees('File downloaded successfully')
   expect(await readFile(path, 'utf8')).toBe(world)
 })
