@@ -68,6 +68,18 @@ test('stored logs are cleared folder by folder, and a refusal is counted', async
   await app.sees(`Log clearing failed for "${dayz.id}": [no-disk]`)
 })
 
+test('stored logs are cleared to the end although the connection breaks meanwhile', async ({
+  app,
+  agent,
+}) => {
+  const dayz = agent.addServer({ files: { 'log_storage/a/1.log': 'x', 'log_storage/b/1.log': 'x' } })
+  await app.openServer(dayz.id, 'Maintenance')
+  agent.loseAnswer('delete_file')
+  await app.press('Clear Log Storage')
+  await app.press('Yes')
+  await app.sees('Successfully cleared 2 log folder(s)')
+})
+
 test('work whose answer is lost goes on, and nothing else begins meanwhile', async ({ app, agent }) => {
   const dayz = agent.addServer()
   await app.openServer(dayz.id, 'Maintenance')

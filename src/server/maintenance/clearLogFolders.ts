@@ -1,15 +1,19 @@
-import { askAgent } from '@/core/asking/askAgent'
+import { askThroughLoss } from '@/core/asking/askThroughLoss'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import { listFolder } from '@/core/servers/listFolder'
 import type { ListedEntry } from '@/core/servers/serverFiles'
 import { translate } from '@/core/texts/texts'
+import { MINUTE } from '@/core/values/time'
+
+const listLogs = (agent: string, server: string) =>
+  listFolder(agent, server, { root: 'log_storage', levels: 1, timeoutMs: 30_000 })
 
 /** Removes the folders of stored logs one after the other; single files stay. */
 export async function clearLogFolders(agent: string, server: string) {
   notify({ type: 'info', title: translate('ServerMaintenance.messages.logsClearStarted', { server }) })
-  const listed = await listFolder(agent, server, { root: 'log_storage', levels: 1, timeoutMs: 30_000 })
+  const listed = await listLogs(agent, server)
   if (listed.status !== 'ok')
     return notifyFailure('ServerMaintenance.messages.logsClearFailed', listed, { server })
 
@@ -28,11 +32,18 @@ export async function clearLogFolders(agent: string, server: string) {
   }
 }
 
+/** Answers how many are gone. */
 async function removeAll(agent: string, server: string, folders: ListedEntry[]) {
   let deleted = 0
   for (const { path } of folders) {
-    const reply = await askAgent(agent, 'delete_file', { server, filepath: path })
+    const request = { server, filepath: path }
+    const reply = await askThroughLoss(agent, 'delete_file', request, undefined, 10 * MINUTE)
     if (reply.status === 'ok') deleted++
   }
-  return deleted
+  if (deleted === folders.length) return deleted
+  // What wasn't answered, or was asked for again after a lost connection, may be gone all the same.
+  const left = await listLogs(agent, server)
+  if (left.status !== 'ok' || !left.wasListed) return deleted
+  const paths = new Set(left.entries.map(({ path }) => path))
+  return folders.filter(({ path }) => !paths.has(path)).length
 }
