@@ -65,13 +65,15 @@ export async function installMod(
   return wasThere ? { wasThere } : { failure: reply }
 }
 
-/** Takes a mod off a server, however long the agent is away; what it refuses is returned. */
+/**
+ * Takes a mod off a server, however long the agent is away; what it refuses is returned. Asked again after a lost
+ * connection, it also refuses what it has done already: then only its list tells.
+ */
 export async function removeFromServer(
   agent: string,
   server: string,
   id: ModId,
-): Promise<Failure | undefined> {
+): Promise<(Failure & { wasRepeated: boolean }) | undefined> {
   const reply = await askThroughLoss(agent, 'remove_mod', { server, entity_id: id })
-  // Asked again after a lost connection, the agent refuses what it has done already.
-  return reply.status === 'ok' || reply.wasRepeated ? undefined : reply
+  return reply.status === 'ok' ? undefined : reply
 }

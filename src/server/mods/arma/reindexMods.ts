@@ -26,7 +26,8 @@ export async function reindexMods(
   for (const mod of mods) {
     const refusal = await removeFromServer(agent, server, mod.id)
     // A mod whose removal wasn't answered may be gone all the same, so it is installed as well.
-    if (!refusal || refusal.error === 'expired') removed.push({ mod, unanswered: refusal })
+    if (!refusal || refusal.wasRepeated || refusal.error === 'expired')
+      removed.push({ mod, unanswered: refusal })
     else keep(mod, refusal)
   }
 
