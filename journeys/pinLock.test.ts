@@ -84,6 +84,11 @@ hostTest(
     await expect
       .poll(() => page.evaluate('blocked'))
       .toEqual(expect.arrayContaining(['contextmenu', 'F12', 'I', 'F5']))
+    const passesCyrillic = () => {
+      const keys = { ctrlKey: true, shiftKey: true, key: 'Ш', code: 'KeyI' }
+      return dispatchEvent(new KeyboardEvent('keydown', { ...keys, cancelable: true }))
+    }
+    expect(await page.evaluate(passesCyrillic)).toBe(false)
 
     const session = await browser.newBrowserCDPSession()
     const typeOf = async (tools: string) => {

@@ -272,21 +272,26 @@ function runInPage(
   const browserKeys = /^(F3|F5|F6|F7|F12)$/
   const browserLetters = /^[nthjpousrdewfgk]$/i
 
+  /** Where a layout has no Latin letters, the browser goes by the place of the key. Alt may write a sign of its own. */
+  const letterOf = ({ key, code, altKey }: KeyboardEvent) =>
+    altKey || /^[a-z]$/i.test(key) ? key : code.replace('Key', '')
+
   // Before any part of the page, which may keep its keys to itself.
   function blockKey(event: KeyboardEvent) {
     const { key } = event
-    const control = event.ctrlKey || event.metaKey
-    const opensDevTools = control && event.shiftKey && /^[ic]$/i.test(key)
+    const letter = event.ctrlKey || event.metaKey ? letterOf(event) : ''
+    const opensDevTools = event.shiftKey && /^[ic]$/i.test(letter)
     const leavesPage = event.altKey && (key === 'ArrowLeft' || key === 'ArrowRight')
-    const isBrowserKey = browserKeys.test(key) || (control && browserLetters.test(key))
+    const isBrowserKey = browserKeys.test(key) || browserLetters.test(letter)
     if (isBrowserKey || opensDevTools || leavesPage) event.preventDefault()
   }
   addEventListener('keydown', blockKey, true)
 
   // After the page: what it keeps to itself, as the lock does, is not for the host.
-  addEventListener('keydown', ({ key, ctrlKey, metaKey }) => {
+  addEventListener('keydown', event => {
+    const { key, ctrlKey, metaKey } = event
     if (key === 'F5' || key === 'F6') report({ type: 'key', key })
-    if ((ctrlKey || metaKey) && key.toLowerCase() === 'r') report({ type: 'key', key: 'Ctrl+R' })
+    if ((ctrlKey || metaKey) && /^r$/i.test(letterOf(event))) report({ type: 'key', key: 'Ctrl+R' })
   })
 
   // Only text needs the browser's menu: to copy, paste and correct it.
