@@ -47,6 +47,13 @@ it('reads plain passwords of older lists and encrypts them at the next change', 
   expect((await onDisk())[0].password).not.toBe('pass word')
 })
 
+it('tells of plain passwords that no keyring will encrypt', async () => {
+  await writeFile(path, JSON.stringify([agent('old')]))
+  const tell = vi.fn()
+  await createConnectionsFile(path, createStoredSecrets(noKeyring), tell).read()
+  await vi.waitFor(() => expect(tell.mock.calls).toEqual([[{ notice: 'unencrypted' }]]))
+})
+
 it.each(['still locked', 'unlocked meanwhile'])(
   'keeps a password that the keyring could not open until a new one is set (%s)',
   async lock => {

@@ -5,6 +5,8 @@ import type { StoredSecrets } from '../files/storedSecrets'
 /** An entry in the file. Older files hold plain passwords and no mark. */
 type FileEntry = StoredConnection & { isPasswordEncrypted?: true }
 
+const isPlain = ({ password, isPasswordEncrypted }: FileEntry) => !!password && !isPasswordEncrypted
+
 /**
  * The saved agent list. It is always written whole, so a list that can't be read now must not be replaced:
  * reading and writing then reject, and the file stays as it is.
@@ -26,6 +28,11 @@ export function createConnectionsFile(
       console.warn(warning, cause)
       throw new Error('The saved agents could not be read', { cause })
     }
+  }
+
+  /** With a keyring, the next change of the list encrypts what older versions have left plain. */
+  async function tellUnlessKeyringOpens() {
+    if (!(await secrets.isAvailable())) tell({ notice: 'unencrypted' })
   }
 
   async function toPage({ isPasswordEncrypted, ...connection }: FileEntry): Promise<StoredConnection> {
@@ -52,14 +59,18 @@ export function createConnectionsFile(
   }
 
   return {
-    read: () => enqueue(async () => Promise.all((await readEntries()).map(toPage))),
+    read: () =>
+      enqueue(async () => {
+        const entries = await readEntries()
+        if (entries.some(isPlain)) void tellUnlessKeyringOpens()
+        return Promise.all(entries.map(toPage))
+      }),
 
     write: (connections: StoredConnection[]) =>
       enqueue(async () => {
         const stored = await readEntries()
         const entries = await Promise.all(connections.map(connection => toFile(connection, stored)))
         await replaceFile(path, JSON.stringify(entries))
-        const isPlain = ({ password, isPasswordEncrypted }: FileEntry) => password && !isPasswordEncrypted
         if (entries.some(isPlain)) tell({ notice: 'unencrypted' })
       }),
 
