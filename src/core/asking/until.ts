@@ -18,5 +18,6 @@ export function until(condition: () => unknown, signal?: AbortSignal, limitMs?: 
     )
     signal?.addEventListener('abort', give)
     if (condition()) end(true)
+    else if (signal?.aborted) end(false)
   })
 }

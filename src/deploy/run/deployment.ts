@@ -19,19 +19,28 @@ export interface Result {
   failure?: Failure
   /** The agent has answered that it made the server. */
   isCreated: boolean
-  /** The agent didn't say in time whether it made the server; it may still be at it. */
+  /** The agent didn't say in time whether it made the server; it may still be at it. The operator knows that. */
   isDelayed: boolean
 }
 
+/** Says that the agent takes its time with the server, or that it has come after all. */
+type TellDelay = (isDelayed: boolean) => void
+
 const CREATION_MS = 10 * 60_000
 const LOOK_MS = 5_000
+/** An agent that is back and doesn't know the server for so long makes the operator wait for more than a moment. */
+const DELAY_MS = 60_000
 
 /** Downloads the title if need be, has the agent make the server, and sets it up. */
-export async function deploy(order: Order, steps: DeploymentSteps): Promise<Result> {
+export async function deploy(
+  order: Order,
+  steps: DeploymentSteps,
+  tellDelay: TellDelay = () => {},
+): Promise<Result> {
   const result: Result = { isCreated: false, isDelayed: false }
   result.failure =
     (await steps.carryOut('title_download', tell => provideSource(order, tell))) ??
-    (await steps.carryOut('server_deploy', tell => createServer(order, result, tell))) ??
+    (await steps.carryOut('server_deploy', tell => createServer(order, result, tell, tellDelay))) ??
     (await steps.carryOut('post_process', tell => setUpServer(order, tell)))
   return result
 }
@@ -42,7 +51,12 @@ async function provideSource(order: Order, tell: Tell) {
   return undefined
 }
 
-async function createServer(order: Order, result: Result, tell: Tell): Promise<Failure | undefined> {
+async function createServer(
+  order: Order,
+  result: Result,
+  tell: Tell,
+  tellDelay: TellDelay,
+): Promise<Failure | undefined> {
   const { agent, id, ports, archive } = order
   const isImport = archive !== undefined
   tell(translate(isImport ? 'ServerDeploy.run.importing' : 'ServerDeploy.run.creating'))
@@ -57,12 +71,12 @@ async function createServer(order: Order, result: Result, tell: Tell): Promise<F
       )
 
   if (reply === 'lost') {
-    if (!(await appears(order, deadline))) {
-      result.isDelayed = true
-      return failure('expired')
-    }
+    const isThere = await appears(order, deadline, tellDelay)
+    result.isDelayed = !isThere
+    if (!isThere) return failure('expired')
   } else if (reply.status !== 'ok') {
     result.isDelayed = reply.error === 'expired'
+    if (result.isDelayed) tellDelay(true)
     const words = isImport ? 'ServerDeploy.run.importFailed' : 'ServerDeploy.run.creationFailed'
     return reply.error ? reply : failure(translate(words), reply.details)
   } else {
@@ -76,13 +90,27 @@ async function createServer(order: Order, result: Result, tell: Tell): Promise<F
  * Where the answer went down with the connection, the agent's own record says that the server is there. Somebody else's
  * server of that name has other ports.
  */
-async function appears({ agent, id, ports }: Order, deadline: number) {
+async function appears({ agent, id, ports }: Order, deadline: number, tellDelay: TellDelay) {
+  let unknownSince: number | undefined
+  let isTold = false
   while (Date.now() < deadline) {
+    const askedAt = Date.now()
     const reply = await askDuringRun(agent, 'server', { server: id })
     const { process, internal_state } = (reply.status === 'ok' && reply.server) || {}
-    if (process?.ports?.game === ports.game && !internal_state?.busy) return true
+    if (process?.ports?.game === ports.game && !internal_state?.busy) {
+      if (isTold) tellDelay(false)
+      return true
+    }
+    // While the agent is away, nobody can know it.
+    const isUnknown = reply.status === 'error' && reply.error === 'unknown-server'
+    unknownSince = isUnknown && Date.now() - askedAt < LOOK_MS ? (unknownSince ?? askedAt) : undefined
+    if (!isTold && unknownSince !== undefined && Date.now() - unknownSince >= DELAY_MS) {
+      tellDelay(true)
+      isTold = true
+    }
     await pause(LOOK_MS)
   }
+  if (!isTold) tellDelay(true)
   return false
 }
 

@@ -44,7 +44,7 @@ function newRun(agent: string, router: Router) {
   const deployServer = (order: Order) =>
     begin(async () => {
       steps.reset({ withTemplate: false })
-      const result = await deploy(order, steps)
+      const result = await deploy(order, steps, tellDelay)
       if (result.failure) tellFailure(order, result, result.failure)
       else await openServer(order, 'deployed', 'desktop')
       return !!result.failure && steps.hasCompleted('title_download')
@@ -53,7 +53,7 @@ function newRun(agent: string, router: Router) {
   const deployFromTemplate = (order: Order & { title: string }, template: Template) =>
     begin(async () => {
       steps.reset({ withTemplate: true })
-      const result = await deploy(order, steps)
+      const result = await deploy(order, steps, tellDelay)
       const failure = result.failure ?? (await carryOutTemplate(order, template))
       if (failure) await tellTemplateFailure(order, result, failure)
       else await openServer(order, 'restoredFromTemplate', 'templateDesktop')
@@ -100,14 +100,16 @@ function newRun(agent: string, router: Router) {
     notify({ type: 'warning', title, text, duration: 0 })
   }
 
-  function tellFailure({ id }: Order, { isDelayed: isLate }: Result, failure: Failure) {
+  function tellDelay(isLate: boolean) {
     isDelayed.value = isLate && isWatched()
-    if (isDelayed.value) return
-    if (isLate) {
-      const title = translate('ServerDeploy.modal.serverCreationDelayed')
-      const text = translate('ServerDeploy.modal.serverCreationDelayedMessage')
-      return notify({ type: 'warning', title, text, duration: 0 })
-    }
+    if (!isLate || isDelayed.value) return
+    const title = translate('ServerDeploy.modal.serverCreationDelayed')
+    const text = translate('ServerDeploy.modal.serverCreationDelayedMessage')
+    notify({ type: 'warning', title, text, duration: 0 })
+  }
+
+  function tellFailure({ id }: Order, { isDelayed: isTold }: Result, failure: Failure) {
+    if (isTold) return
     const text = translate('ServerDeploy.run.desktopFailedText', { id, message: reasonOf(failure) })
     showOnDesktop('desktopFailedTitle', text, 'critical')
     notifyFailure('ServerDeploy.notifications.deploymentFailed', failure, {}, 0)

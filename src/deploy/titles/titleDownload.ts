@@ -11,6 +11,8 @@ export interface AwaitedDownload {
   quietSince?: number
   /** The agent was seen downloading. */
   hasBegun: boolean
+  /** It didn't answer the request, so the operator hears of the download only once it has begun. */
+  isUnanswered?: boolean
 }
 
 /** An agent that has shown nothing of a download for so long won't begin it any more. */

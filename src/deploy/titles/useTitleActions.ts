@@ -59,6 +59,10 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
     for (const [installId, download] of awaited) {
       const status = statusOf(installId)
       download.hasBegun ||= status.downloading === true
+      if (download.hasBegun && download.isUnanswered) {
+        download.isUnanswered = false
+        tell('downloadStarted', installId)
+      }
       if (status.locked && download.quietSince) download.quietSince = Date.now()
       const outcome = judgeDownload(download, status, isOutdated(installId), Date.now())
       if (outcome) end(installId, outcomes[outcome])
@@ -86,6 +90,7 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
     if (reply.status === 'error' && reply.error === 'unsent') return end(installId, 'couldNotDownload', reply)
     const isRefused = reply.status === 'error' && reply.error !== 'expired'
     if (!isRefused) download.quietSince = Date.now()
+    download.isUnanswered = reply.status === 'error' && !isRefused
     await refresh()
     if (awaited.get(installId) !== download) return // it has ended meanwhile
 
@@ -93,7 +98,7 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
     download.quietSince ??= Date.now()
     if (isRefused && !downloading && !locked) end(installId, 'couldNotDownload', reply)
     // What is installed is still being compared with the newest build.
-    else if (downloading || !downloaded) tell('downloadStarted', installId)
+    else if (reply.status === 'ok' && (downloading || !downloaded)) tell('downloadStarted', installId)
   }
 
   async function rebuild(installId: InstallId) {

@@ -1,6 +1,7 @@
 import { computed, inject, provide, type InjectionKey } from 'vue'
 import { hasPermission } from '@/core/access/permissions'
 import { isAgentVersionAtLeast } from '@/core/access/versions'
+import { until } from '@/core/asking/until'
 import { useBusy } from '@/core/asking/useBusy'
 import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
@@ -9,6 +10,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import { isAtRest } from '@/core/servers/serverStates'
 import type { TextKey } from '@/core/texts/keys'
 import { useI18n } from '@/core/texts/texts'
+import { MINUTE } from '@/core/values/time'
 import type { ServerTabProps } from '../serverTab'
 
 export type MaintenanceWork =
@@ -37,6 +39,8 @@ interface LongRequest<Reply> {
 }
 
 const maintenance = Symbol('maintenance of a server') as InjectionKey<ReturnType<typeof openMaintenance>>
+
+const unanswered: Failure = { status: 'error', error: 'expired', details: '', mayBeDone: true }
 
 /** The work on the server whose panel asks. */
 export const useMaintenance = () => inject(maintenance)!
@@ -67,15 +71,25 @@ export function openMaintenance(
   async function carryOut<Reply extends { status: 'ok' }>(work: LongRequest<Reply>) {
     const names = { server, ...work.names }
     if (work.started) notify({ type: 'info', title: t(work.started, names) })
-    const reply = await work.request()
+    const answered = new AbortController()
+    const reply = await Promise.race([work.request(), untilDone(answered.signal)])
+    answered.abort()
     if (reply.status === 'ok') {
       notify({ type: 'success', title: t(work.done, { ...names, ...work.told?.(reply) }) })
       return reply
     }
-    if (reply.error === 'expired')
+    if (reply.error === 'expired' && reply !== unanswered)
       notify({ type: 'warning', title: t('ServerMaintenance.messages.mayStillWork', { server }) })
     else notifyFailure(work.failed, reply, names)
     return undefined
+  }
+
+  /** On an open connection an answer can be lost too: then the agent is seen at work, and at rest again for a minute. */
+  async function untilDone(answered: AbortSignal) {
+    await until(() => isAgentBusy.value, answered)
+    do await until(() => !isAgentBusy.value, answered)
+    while (await until(() => isAgentBusy.value, answered, MINUTE))
+    return unanswered
   }
 
   const opened = {
