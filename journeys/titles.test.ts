@@ -12,9 +12,13 @@ test('an operator downloads a branch, and hears how it ended', async ({ app, age
   await app.sees('Valheim (public-test) downloaded')
   expect(installed(agent, 'valheim|public-test')).toMatchObject({ downloaded: true })
 
-  agent.pace.workMs = 300
+  agent.pace.workMs = 3_000
+  agent.refuse('request_title_manifest', 'expired', '', { times: 1 }) // as without an answer in time
   await app.press('Actions: Valheim')
   await app.press('Download')
+  await agent.received('titles_status', agent.requestsFor('titles_status').length + 2)
+  expect(await app.page.getByText('Valheim download started').count()).toBe(0)
+  void agent.titles.update('valheim')
   await app.sees('Valheim download started')
   agent.downloads.cancel('title', 'valheim')
   await app.sees('Valheim could not be downloaded')
