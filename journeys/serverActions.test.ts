@@ -1,4 +1,5 @@
 import { describe } from 'vitest'
+import { startAgent, type SimulatedAgent } from '../simulator/agent/agent'
 import type { App } from './harness/app'
 import { AGENT } from './harness/startState'
 import { callStore } from './harness/stores'
@@ -57,5 +58,32 @@ describe('with an older agent', () => {
     await app.sees('Server start progressing')
     await expect.poll(() => server.state).toBe('server.running')
     expect(agent.requestsFor('server_restart')).toEqual([])
+  })
+})
+
+describe('in a plain browser with two agents', () => {
+  test.override({ mode: 'browser', agentOptions: { version: '1.1.55' } })
+  test.override('stored', async ({ agent }, { onCleanup }) => {
+    const other = await startAgent({})
+    onCleanup(() => other.stop())
+    const saved = (name: string, { url, credentials }: SimulatedAgent) => ({ name, url, ...credentials })
+    return { agents: [saved(AGENT, agent), saved('other', other)] }
+  })
+
+  test('whoever opens the other one leaves no server down, and no connection behind', async ({
+    app,
+    agent,
+  }) => {
+    const server = agent.addServer({ state: 'server.running', record: warned(4) })
+    await app.openServer(server.id)
+    await app.press('Restart')
+    await agent.received('server_stop')
+    await app.open('/agent/other')
+    await app.sees('Used:')
+    expect(server.state).toBe('server.running')
+    agent.hangUp()
+    await expect.poll(() => server.state).toBe('server.stopped')
+    await expect.poll(() => server.state, { timeout: 20_000 }).toBe('server.running')
+    await expect.poll(() => agent.sessions.size).toBe(0)
   })
 })

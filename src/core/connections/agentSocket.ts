@@ -6,13 +6,8 @@ import { withoutNull } from '../protocol/withoutNull'
 import { buildAgentSocketUrl, findSocketAddress } from './addresses'
 import { healthOf, signIn, systemInfoOf } from './handshake'
 import { probeAgentCredentials, probeAgentStatus } from './probes'
-import {
-  getConnection,
-  isRefusal,
-  websocketStore,
-  type AgentConnection,
-  type ReachabilityReason,
-} from './registry'
+import { getConnection, isRefusal, type AgentConnection, type ReachabilityReason } from './registry'
+import { isWantedInBrowser } from './release'
 import { answerRequest, endRequests } from './requests'
 import { takeSavedAccess } from './savedAccess'
 import { canSignInWith } from './signInFault'
@@ -187,8 +182,7 @@ export function dispatchAgentMessage(record: AgentConnection, text: string, bus:
 export async function reconnect(agentLabel: string) {
   const record = getConnection(agentLabel)
   if (!record || record.isConnecting) return
-  // Browser mode has one connection at a time, that of the agent in view.
-  if (isBrowserMode() && websocketStore.managerStore?.agent !== agentLabel) return
+  if (isBrowserMode() && !isWantedInBrowser(record)) return
 
   const delayMs = signInDelayMs(agentLabel)
   if (delayMs > 0) {

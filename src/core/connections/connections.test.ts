@@ -6,7 +6,8 @@ import { askAgent } from '../asking/askAgent'
 import { outsideAddresses } from '@/bridge/outsideAddresses'
 import { useSettingsStore } from '../stores/settings'
 import { type AgentOptions, type SimulatedAgent, startAgent } from '../../../simulator/agent/agent'
-import { reconnect } from './agentSocket'
+import { loseSocket, reconnect } from './agentSocket'
+import { holdAgent } from './agentWork'
 import { adoptPassword } from './newPassword'
 import { connectAgent, openAgentConnection, waitUntilReady } from './openConnection'
 import { checkAgentAvailability, probeAgentCredentials } from './probes'
@@ -547,6 +548,21 @@ it('holds one connection at a time in browser mode', async () => {
   await connect(agent, 'Second')
   await vi.waitFor(() => expect(first).toMatchObject({ availability: 'available', websocket: undefined }))
   expect(lost).toEqual([])
+
+  // Work holds an agent, through a lost connection too.
+  let finish = () => {}
+  void holdAgent('Second', new Promise<void>(resolve => (finish = resolve)))
+  await connect(agent, 'First')
+  const second = getConnection('Second')!
+  expect(second.isConnected).toBe(true)
+  loseSocket(second, 'hung_up')
+  lost.length = 0
+  void reconnect('Second')
+  await waitUntilReady('Second')
+  finish()
+  await vi.waitFor(() => expect(second.websocket).toBeUndefined(), 3_000)
+  expect(first.isConnected).toBe(true)
+  await connect(agent, 'Second')
   expect(storage.get('websocketConnections')).not.toContain(agent.credentials.password)
 
   let answer = (_: Response) => {}

@@ -1,6 +1,6 @@
-import { isBrowserMode } from '@/bridge/browserMode'
+import { isAtWork } from './agentWork'
 import { endRequests } from './requests'
-import { getConnection, isInUse, websocketStore, type AgentConnection } from './registry'
+import { isInUse, websocketStore, type AgentConnection } from './registry'
 
 /**
  * Lets go of an agent. Nobody listens to its socket any more, so it isn't connected again by itself; it stays in the
@@ -19,19 +19,21 @@ export function leaveSocket(record: AgentConnection) {
   endRequests(socket)
 }
 
-/** Browser mode keeps one agent connected at a time: this one. */
-export function releaseOtherConnections(agentLabel: string) {
-  for (const record of websocketStore.connections.values()) {
-    if (record.name !== agentLabel && isInUse(record)) leaveSocket(record)
-  }
+const LOOK_AGAIN_MS = 1_000
+let nextLook: ReturnType<typeof setTimeout> | undefined
+
+/** Browser mode keeps one agent connected at a time: this one. Others go as soon as no work on them is under way. */
+export const releaseOtherConnections = (agentLabel: string) => release(agentLabel, isInUse)
+
+function release(agentLabel: string, isHeld: (record: AgentConnection) => boolean) {
+  clearTimeout(nextLook)
+  const others = [...websocketStore.connections.values()].filter(({ name }) => name !== agentLabel)
+  for (const record of others) if (isHeld(record) && !isAtWork(record)) leaveSocket(record)
+  // By then the operator may be opening another agent, to which there is no socket yet.
+  const hasSocket = ({ isConnecting }: AgentConnection) => isConnecting
+  if (others.some(isAtWork)) nextLook = setTimeout(release, LOOK_AGAIN_MS, agentLabel, hasSocket)
 }
 
-/**
- * Nothing more is heard of an agent that was removed, nor of one that browser mode has let go of for another, until the
- * operator opens it again.
- */
-export function isLetGo(agentLabel: string) {
-  const record = getConnection(agentLabel)
-  if (!record) return true
-  return isBrowserMode() && !record.isConnected && websocketStore.managerStore?.agent !== agentLabel
-}
+/** Browser mode connects an agent again that is in view, or has work under way. */
+export const isWantedInBrowser = (record: AgentConnection) =>
+  websocketStore.managerStore?.agent === record.name || isAtWork(record)

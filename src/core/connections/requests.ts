@@ -72,6 +72,9 @@ function expireOverdue() {
   }
 }
 
+export const awaitsAnswer = (socket: WebSocket | undefined) =>
+  !!socket && [...pendingRequests.values()].some(request => request.socket === socket)
+
 /** Whether an answer is awaited over this socket that may take long to come. */
 export const awaitsLongAnswer = (socket: WebSocket | undefined) =>
   [...pendingRequests.values()].some(request => request.socket === socket && request.mayBeLong)

@@ -1,4 +1,5 @@
 import { nextTick, onScopeDispose } from 'vue'
+import { holdAgent } from '../connections/agentWork'
 import { translate } from '../texts/texts'
 import type { TextKey } from '../texts/keys'
 
@@ -65,15 +66,19 @@ export const mayDropEdits = () =>
   ask(translate('ServerSettings.messages.unsavedChangesWarning'), translate('modals.unsaved_changes'))
 
 /**
- * For work that goes on wherever the operator goes, but ends with the window: closing that asks until it is done, if the
- * browser doesn't ask by itself.
+ * For work on an agent that goes on wherever the operator goes, but ends with the window: closing that asks until it is
+ * done, if the browser doesn't ask by itself.
  */
-export function holdWindow<Result>(work: Promise<Result>, { browserAsks = false } = {}): Promise<Result> {
+export function holdWindow<Result>(
+  agent: string,
+  work: Promise<Result>,
+  { browserAsks = false } = {},
+): Promise<Result> {
   const held = browserAsks ? runsOfBrowser : runs
   held.add(work)
   const end = () => held.delete(work)
   work.then(end, end)
-  return work
+  return holdAgent(agent, work)
 }
 
 /** The page's root shows the question. For the window the browser asks, in its own words. */

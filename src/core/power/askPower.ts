@@ -1,7 +1,6 @@
 import { askAgent } from '../asking/askAgent'
 import { until } from '../asking/until'
 import { getConnection } from '../connections/registry'
-import { isLetGo } from '../connections/release'
 import type { Answer, Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
 import { isStopping } from '../servers/serverStates'
@@ -29,7 +28,7 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
   if (!isUnanswered || getConnection(agent)?.websocket === socket) return answer
 
   const deadline = Date.now() + TIMEOUT_MS
-  while (!isLetGo(agent) && Date.now() < deadline) {
+  while (getConnection(agent) && Date.now() < deadline) {
     await pause(LOOK_MS)
     const reply = await askAgent(agent, 'server', { server })
     if (reply.status !== 'ok' || isStopping(reply.server)) continue
@@ -57,10 +56,10 @@ export async function askOwedStart(
     const isMissed = answer.error === 'lost' || answer.error === 'unsent'
     if (isMissed) {
       await pause(LOOK_MS)
-      const isBack = () => getConnection(agent)?.isAuthenticated || isLetGo(agent)
+      const isBack = () => getConnection(agent)?.isAuthenticated || !getConnection(agent)
       await until(isBack, undefined, deadline - Date.now())
     }
-    if (isLetGo(agent) || !isWanted()) return answer
+    if (!getConnection(agent) || !isWanted()) return answer
 
     // It may run by now, started by the agent itself or by another operator.
     const reply = await askAgent(agent, 'server', { server })

@@ -219,11 +219,11 @@ it('follows a restart whose answer was lost, also when the agent is idle between
   expect(await outcome).toEqual(ok)
 })
 
-it('shows no more than the countdown of an agent that was let go of for another one', async () => {
+it('shows no more than the countdown of an agent that was removed', async () => {
   connect('1.1.56')
   const actions = useActionsStore()
   void actions.runServerStop(server)
-  linkManagerStore({ agent: 'b' })
+  dropConnection('a')
   expect(actions.toastActions).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(14_000)
   expect(actions.toastActions).toEqual([])

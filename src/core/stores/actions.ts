@@ -3,7 +3,7 @@ import { defineStore } from 'pinia'
 import { agentIsAtLeast } from '../access/permissions'
 import { askAgent } from '../asking/askAgent'
 import { getConnection } from '../connections/registry'
-import { isLetGo } from '../connections/release'
+import { holdAgent } from '../connections/agentWork'
 import { holdWindow } from '../editing/leaveGuard'
 import { notify } from '../notifications/notificationService'
 import { notifyFailure } from '../notifications/notifyFailure'
@@ -120,7 +120,7 @@ export const useActionsStore = defineStore('actions', () => {
       state => noteServerState(agent, serverId, state),
     )
     try {
-      return await perform(id, operation, live)
+      return await holdAgent(agent, perform(id, operation, live))
     } catch (cause) {
       console.error(`[Actions] Server ${type.replace('server.', '')} failed:`, cause)
       return { status: 'error', error: String(cause), details: '', step: 'stop' }
@@ -191,7 +191,7 @@ export const useActionsStore = defineStore('actions', () => {
     // Of a cancelled stop either answer can come first.
     await cancellations.value[actionTargetKey(agent, serverId)]
     const action = find(id)
-    if (!action || isLetGo(agent)) return CANCELLED // called off meanwhile, or nobody knows
+    if (!action || !getConnection(agent)) return CANCELLED // called off meanwhile, or nobody knows
 
     if (reply.status === 'ok') {
       if (!isQuiet) showOutcome('ServerViewBase.notifications.serverStopped')
@@ -206,7 +206,8 @@ export const useActionsStore = defineStore('actions', () => {
   }
 
   /** For agents that can't restart a server by themselves. Without the window nobody would start it again. */
-  const restartInSteps: typeof stopThenStart = (...operation) => holdWindow(stopThenStart(...operation))
+  const restartInSteps: typeof stopThenStart = (id, operation, live) =>
+    holdWindow(operation.agent, stopThenStart(id, operation, live))
 
   async function stopThenStart(
     id: number,
@@ -240,7 +241,7 @@ export const useActionsStore = defineStore('actions', () => {
     clearCountdown(id)
     await cancellations.value[actionTargetKey(agent, serverId)]
     const action = find(id)
-    if (!action || isLetGo(agent)) return CANCELLED // called off meanwhile, or nobody knows
+    if (!action || !getConnection(agent)) return CANCELLED // called off meanwhile, or nobody knows
 
     if (action.killed && !isUnsent(reply)) {
       if (!isQuiet) showOutcome('ServerViewBase.notifications.serverKilled')
@@ -412,7 +413,10 @@ export const useActionsStore = defineStore('actions', () => {
     toastActions: computed(() =>
       actions.value.filter(
         ({ type, agent, presented, dismissed, countdown }) =>
-          type !== 'server.start' && !presented && !dismissed && (countdown !== undefined || !isLetGo(agent)),
+          type !== 'server.start' &&
+          !presented &&
+          !dismissed &&
+          (countdown !== undefined || !!getConnection(agent)),
       ),
     ),
     runServerStart,

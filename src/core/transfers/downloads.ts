@@ -131,7 +131,7 @@ export async function saveAgentFile(
   if (place === null) return canceled
   if (typeof place === 'object') return place
   // Before its last window closes, the browser asks by itself about what it is saving.
-  return holdWindow(saveAt(place, agent, file, name, options), { browserAsks: !!place })
+  return holdWindow(agent, saveAt(place, agent, file, name, options), { browserAsks: !!place })
 }
 
 export interface SavingOfMany extends TransferOptions {
@@ -160,7 +160,7 @@ export async function saveAgentFiles(
     }
     return { status: 'ok' as const, saved: files.length }
   }
-  return holdWindow(save())
+  return holdWindow(agent, save())
 }
 
 async function saveAt(

@@ -50,7 +50,7 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
     return act === 'start' ? actions.runServerStart(quiet) : actions.runServerRestart(quiet)
   })
   // Starts that wait for their turn would never be asked for without the window; every stop is already.
-  const outcomes = await (act === 'stop' ? Promise.all(runs) : holdWindow(Promise.all(runs)))
+  const outcomes = await (act === 'stop' ? Promise.all(runs) : holdWindow(agent, Promise.all(runs)))
   allowed.forEach(({ serverId }) => actions.unpresent(agent, serverId))
   underWay.delete(agent)
 

@@ -38,7 +38,7 @@ function newRun(agent: string, router: Router) {
   const isDelayed = ref(false)
   const modResults = shallowRef<ModResults>()
 
-  const begin = (work: () => Promise<boolean>) => run('deploying', () => holdWindow(work()))
+  const begin = (work: () => Promise<boolean>) => run('deploying', () => holdWindow(agent, work()))
 
   /** Like the other, answers whether the run failed so late that the agent may know the id by now. */
   const deployServer = (order: Order) =>

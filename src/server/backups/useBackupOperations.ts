@@ -1,6 +1,7 @@
 import { ref, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useBusy } from '@/core/asking/useBusy'
+import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
@@ -46,6 +47,11 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   async function removeSelected() {
     const ids = selected.value.map(String).sort((one, other) => Number(other) - Number(one))
     if (!ids.length || !(await ask('ServerBackups.delete.confirm', { count: ids.length }))) return
+    await holdWindow(agent, remove(ids))
+    await reload()
+  }
+
+  async function remove(ids: readonly string[]) {
     let last: Failure | undefined
     let failed = 0
     for (const [place, id] of ids.entries()) {
@@ -60,7 +66,6 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     const deleted = ids.length - failed
     if (last) notifyFailure('ServerBackups.delete.partial', last, { deleted, total: ids.length, failed })
     else tell('ServerBackups.delete.deleted', { count: deleted })
-    await reload()
   }
 
   async function restore({ id, record }: BackupLine) {

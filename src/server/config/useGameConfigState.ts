@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { useLoad } from '@/core/asking/useLoad'
+import { holdAgent } from '@/core/connections/agentWork'
 import { mergeEdits } from '@/core/editing/differences'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
@@ -104,7 +105,7 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     if (!ready.value || processing.value) return
     clearTimeout(statusTimer)
     saveStatus.value = 'saving'
-    await pause(PAUSE_BEFORE_WRITE_MS)
+    await holdAgent(agent, pause(PAUSE_BEFORE_WRITE_MS))
 
     const refused = await takeAgentsOwnKeys()
     const sent = plainCopy(config.value)

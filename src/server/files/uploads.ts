@@ -27,7 +27,7 @@ export async function upload(agent: string, server: string, folder: string, item
   if (running.has(key)) return notify({ type: 'warning', title: 'Upload already in progress' })
   if (!items.length) return console.log('No files to upload')
   try {
-    await holdWindow(run(key, { agent, server, folder, items }))
+    await holdWindow(agent, run(key, { agent, server, folder, items }))
   } catch (cause) {
     notify({ type: 'error', title: 'Failed to upload files', text: (cause as Error).message })
   } finally {

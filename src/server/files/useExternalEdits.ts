@@ -248,7 +248,7 @@ export function useExternalEdits({ agent, server, ask, hasWritten }: Screen) {
     }),
   ]
   onScopeDispose(() => {
-    void holdWindow(endAll()).finally(() => stopListening.forEach(stop => stop?.()))
+    void holdWindow(agent, endAll()).finally(() => stopListening.forEach(stop => stop?.()))
   })
 
   return { isOffered, sessions, mounting, open, follow, endAll }

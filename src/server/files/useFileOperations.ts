@@ -178,6 +178,7 @@ export function useFileOperations(screen: Screen) {
     const onProgress = (progress: Parameters<typeof percentOf>[0]) =>
       input.value?.updateLoading('Copying...', percentOf(progress))
     const outcome = await holdWindow(
+      agent,
       uploadServerFile(agent, { server, filepath }, source.content, { onProgress }),
     )
     source.release()

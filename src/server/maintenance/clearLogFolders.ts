@@ -21,7 +21,7 @@ export async function clearLogFolders(agent: string, server: string) {
   if (!folders.length)
     return notify({ type: 'info', title: translate('ServerMaintenance.messages.logsClearEmpty') })
 
-  const deleted = await holdWindow(removeAll(agent, server, folders))
+  const deleted = await holdWindow(agent, removeAll(agent, server, folders))
   const failed = folders.length - deleted
   if (!failed) {
     const counted = { count: deleted, server }

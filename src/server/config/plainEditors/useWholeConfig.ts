@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useLoad } from '@/core/asking/useLoad'
+import { holdAgent } from '@/core/connections/agentWork'
 import { mergeEdits } from '@/core/editing/differences'
 import { useLeaveGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
@@ -37,7 +38,7 @@ export function useWholeConfig(agent: string, server: string) {
     const hotreload = await promptHotReload()
     if (hotreload === null) return
     processing.value = true
-    await pause(PAUSE_BEFORE_WRITE_MS)
+    await holdAgent(agent, pause(PAUSE_BEFORE_WRITE_MS))
     const sent = plainCopy(config.value)
     const reply = await writeGameConfig(agent, server, sent, hotreload)
     if (reply.status === 'ok') {

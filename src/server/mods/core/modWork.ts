@@ -43,7 +43,7 @@ export function useModWork<Entry extends CatalogueEntry>(agent: string, server: 
     if (work.runs.has(kind)) return
     work.runs.add(kind)
     try {
-      await holdWindow(act())
+      await holdWindow(agent, act())
     } catch (cause) {
       console.error(`[Mods] ${kind}:`, cause)
       tellEnd('', { ok: 0, faults: [cause instanceof Error ? cause.message : String(cause)] })
