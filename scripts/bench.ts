@@ -2,7 +2,7 @@
 import { chromium } from 'playwright-core'
 import { OutsideServices } from '../simulator/outside'
 import { StartFailure } from '../src/main/shell/startFailure'
-import { measureEvents } from './bench/events'
+import { measureEvents, measureScrolling } from './bench/events'
 import { measureIdle } from './bench/idle'
 import { compareRequests } from './bench/requests'
 import { measureStart } from './bench/start'
@@ -50,6 +50,15 @@ report(
   'below 50 ms',
 )
 report('Memory that it gains in five seconds', `${(wall.grownBytes / 1024 ** 2).toFixed(1)} MB`, 'below 2 MB')
+
+const dashboards = [
+  ['the control center', '/control-center', { agentCount: 60, serversEach: 20 }],
+  ["an agent's dashboard", '/agents/agent-0/dashboard', { agentCount: 1, serversEach: 1_200 }],
+] as const
+for (const [name, path, servers] of dashboards) {
+  const longestMs = await measureScrolling(path, servers, outside)
+  report(`Longest task while scrolling 1,200 cards of ${name}`, `${longestMs.toFixed(1)} ms`, 'below 50 ms')
+}
 
 const idleShare = await measureIdle(3, outside)
 report(

@@ -45,6 +45,35 @@ export async function measureEvents(
   return { longestMs, grownBytes }
 }
 
+/** The longest task in ms while somebody scrolls through the cards of a dashboard, down and up again. */
+export async function measureScrolling(
+  path: string,
+  { agentCount, serversEach }: Record<'agentCount' | 'serversEach', number>,
+  outside: OutsideServices,
+) {
+  const agents = await Promise.all(Array.from({ length: agentCount }, () => startAgent()))
+  for (const agent of agents)
+    for (let count = 0; count < serversEach; count++) agent.addServer({ state: 'server.running' })
+  const { browser, page, open, close } = await openManager(agents, outside)
+  await open(path)
+  await Promise.all(agents.map(agent => agent.received('subscribe', serversEach, 60_000)))
+  await page.waitForTimeout(SETTLE_MS)
+
+  const card = (await page.locator('article').first().boundingBox())!
+  await page.mouse.move(card.x + card.width / 2, card.y + card.height / 2)
+  let isMeasured = false
+  async function scroll() {
+    for (let turn = 0; !isMeasured; turn++) await page.mouse.wheel(0, turn % 100 < 50 ? 600 : -600)
+  }
+  const scrolling = scroll()
+  const longestMs = await longestTask(browser, page)
+  isMeasured = true
+  await scrolling
+
+  await close()
+  return longestMs
+}
+
 async function usedBytes(page: Page) {
   const session = await page.context().newCDPSession(page)
   await session.send('HeapProfiler.collectGarbage')
