@@ -1,3 +1,4 @@
+import { translate } from '../texts/texts'
 import type { AgentDownload, SaveFileReply } from '@/bridge/channels'
 import { countTrailing, EDGE_BYTES, findWrapping } from '@/bridge/wrappedFile'
 import { askAgent } from '../asking/askAgent'
@@ -26,13 +27,13 @@ type Redeemable = { status: 'ok'; connection: AgentConnection; token: string }
 /** Every token serves once. */
 async function getToken(agent: string, file: AgentFile): Promise<Redeemable | Failure> {
   const connection = getConnection(agent)
-  if (!connection) return failed(`There is no agent "${agent}"`)
+  if (!connection) return failed(translate('transfers.no_agent', { agent }))
   if ('token' in file) return { status: 'ok', connection, token: file.token }
 
   const reply = await askAgent(agent, 'file_download', file, TOKEN_MS)
   if (reply.status !== 'ok') return reply
   const token = reply.parameters?.token
-  return token ? { status: 'ok', connection, token } : failed('Failed to get download token')
+  return token ? { status: 'ok', connection, token } : failed(translate('transfers.no_download_token'))
 }
 
 /** Lets the host redeem a token, and tells its progress meanwhile. */
@@ -91,7 +92,7 @@ async function fetchInBrowser(
   })
   if (reply.status !== 'ok')
     return reply.status === 'error' && reply.details.startsWith('HTTP')
-      ? failed(`Download failed: ${reply.details}`)
+      ? failed(translate('transfers.download_failed', { error: reply.details }))
       : reply
   try {
     return { status: 'ok', content: await unwrap(reply.content, reply.type), release: () => {} }

@@ -1,6 +1,7 @@
 import { buildAgentHttpUrl } from '../connections/addresses'
 import type { AgentConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
+import { translate } from '../texts/texts'
 import { canceled, failed, type Canceled, type TransferOptions } from './transfer'
 
 /** A transfer on which nothing moves for so long has failed. */
@@ -45,7 +46,7 @@ export function requestTransfer(
     const cancel = () => stop(canceled)
     function noteMovement() {
       clearTimeout(stalling)
-      stalling = setTimeout(() => stop(failed('The transfer has stalled')), STALLED_MS)
+      stalling = setTimeout(() => stop(failed(translate('transfers.stalled'))), STALLED_MS)
     }
 
     request.open('POST', buildAgentHttpUrl(statusURL, path))
@@ -66,7 +67,7 @@ export function requestTransfer(
     })
     request.upload.addEventListener('load', () => (isSent = true))
     request.addEventListener('error', () =>
-      end(isUpload && isSent ? unanswered : failed('The agent could not be reached')),
+      end(isUpload && isSent ? unanswered : failed(translate('transfers.unreachable'))),
     )
 
     if (signal?.aborted) return end(canceled)

@@ -1,3 +1,4 @@
+import { translate } from '../texts/texts'
 import { askAgent } from '../asking/askAgent'
 import { getConnection } from '../connections/registry'
 import type { ServerId } from '../protocol/servers'
@@ -24,7 +25,7 @@ export async function uploadServerFile(
   if (reply.status !== 'ok') return reply
   const token = reply.parameters?.token
   const connection = getConnection(agent)
-  if (!token || !connection) return failed('Failed to get upload token')
+  if (!token || !connection) return failed(translate('transfers.no_upload_token'))
   if (options.signal?.aborted) return canceled
 
   const isInMemory = !(content instanceof File) && content.size > LARGE_BYTES
