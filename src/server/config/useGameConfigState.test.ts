@@ -132,6 +132,17 @@ it("takes the agent's list of mods over before it writes, unless the operator ch
   expect(agent.content).toEqual({ game: { name: 'Arland', mods: own } })
 })
 
+it('undoes nothing that others have saved since', async () => {
+  const state = await open('rust_pc', { 'server.seed': 1, 'server.pve': false })
+  state.setValue('server.seed', 2)
+  agent.content = { 'server.seed': 1, 'server.pve': true }
+  await (
+    await startSave(state)
+  )('ok')
+  expect(agent.content).toEqual({ 'server.seed': 2, 'server.pve': true })
+  expect(state.hasChanges.value).toBe(false)
+})
+
 it('saves nothing while the agent answers without its list of mods', async () => {
   const state = await open('arma_reforger_pc', { game: { mods: [] } })
   state.setValue('game.name', 'Arland')

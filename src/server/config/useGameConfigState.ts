@@ -4,7 +4,6 @@ import { holdAgent } from '@/core/connections/agentWork'
 import { mergeEdits } from '@/core/editing/differences'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
-import type { Failure } from '@/core/protocol/envelope'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
 import { pause } from '@/core/values/time'
@@ -50,13 +49,17 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
 
   const { failure, load: loadConfig } = useLoad(
     () => readGameConfig(agent, server),
-    ({ content }) => {
-      const found = escapeConfigNewlines(content)
-      const edits = hasChanges.value && { base: snapshot.value!, mine: config.value }
-      config.value = edits ? mergeEdits({ ...edits, theirs: found }) : found
-      return (snapshot.value = found)
-    },
+    ({ content }) => take(content),
   )
+
+  /** Puts what the agent holds now beneath the edits. */
+  function take(content: GameConfigDocument) {
+    const found = escapeConfigNewlines(content)
+    if (snapshot.value && isSame(found, snapshot.value)) return snapshot.value
+    const edits = hasChanges.value && { base: snapshot.value!, mine: config.value }
+    config.value = edits ? mergeEdits({ ...edits, theirs: found }) : found
+    return (snapshot.value = found)
+  }
 
   const getValue = (key: string) => readKey(config.value, key, schema.style)
   const putValue = (key: string, value: unknown) =>
@@ -107,10 +110,12 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     saveStatus.value = 'saving'
     await holdAgent(agent, pause(PAUSE_BEFORE_WRITE_MS))
 
-    const refused = await takeAgentsOwnKeys()
+    // What others have saved since, and the agent itself, such as the list of mods, must not go back to its older state.
+    const now = await readGameConfig(agent, server)
+    if (now.status === 'ok') take(now.content)
     const sent = plainCopy(config.value)
     const covered = { done: history.value, undone: undone.value }
-    const reply = refused ?? (await writeGameConfig(agent, server, sent, hotreload))
+    const reply = now.status === 'ok' ? await writeGameConfig(agent, server, sent, hotreload) : now
     if (reply.status !== 'ok') {
       saveStatus.value = 'error'
       tellFailure('Failed to save configuration', reply)
@@ -124,23 +129,6 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     saveStatus.value = 'saved'
     statusTimer = setTimeout(() => (saveStatus.value = 'idle'), SAVED_SHOWS_MS)
     notify({ type: 'success', title: 'Configuration saved successfully' })
-  }
-
-  /** What the agent itself changes in the document, such as the list of mods, must not go back to its older state. */
-  async function takeAgentsOwnKeys(): Promise<Failure | undefined> {
-    const { agentsOwnKeys = [], style } = schema
-    const untouched = agentsOwnKeys.filter(key => isSame(getValue(key), readKey(snapshot.value!, key, style)))
-    if (!untouched.length) return undefined
-
-    const reply = await readGameConfig(agent, server)
-    if (reply.status !== 'ok') return reply
-    const fresh = escapeConfigNewlines(reply.content)
-    for (const key of untouched) {
-      const value = readKey(fresh, key, style)
-      putValue(key, value)
-      snapshot.value = writeKey(snapshot.value!, key, value, style)
-    }
-    return undefined
   }
 
   return {

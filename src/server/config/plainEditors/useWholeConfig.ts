@@ -26,12 +26,15 @@ export function useWholeConfig(agent: string, server: string) {
 
   const { failure, load } = useLoad(
     () => readGameConfig(agent, server),
-    ({ content: theirs }) => {
-      const edits = hasChanges.value && saved.value && { base: saved.value, mine: config.value! }
-      config.value = edits ? mergeEdits({ ...edits, theirs }) : theirs
-      return (saved.value = theirs)
-    },
+    ({ content }) => take(content),
   )
+
+  /** Puts what the agent holds now beneath the edits. */
+  function take(theirs: GameConfigDocument) {
+    const edits = hasChanges.value && saved.value && { base: saved.value, mine: config.value! }
+    config.value = edits ? mergeEdits({ ...edits, theirs }) : theirs
+    return (saved.value = theirs)
+  }
 
   async function save() {
     if (!config.value || processing.value) return
@@ -39,8 +42,10 @@ export function useWholeConfig(agent: string, server: string) {
     if (hotreload === null) return
     processing.value = true
     await holdAgent(agent, pause(PAUSE_BEFORE_WRITE_MS))
+    const now = await readGameConfig(agent, server)
+    if (now.status === 'ok') take(now.content) // others may have saved since
     const sent = plainCopy(config.value)
-    const reply = await writeGameConfig(agent, server, sent, hotreload)
+    const reply = now.status === 'ok' ? await writeGameConfig(agent, server, sent, hotreload) : now
     if (reply.status === 'ok') {
       notify({ type: 'success', title: 'Game server configuration updated' })
       saved.value = sent

@@ -147,7 +147,6 @@ export const ARMA_REFORGER_CONFIG_SCHEMA: GameConfigSchema = {
   },
   blockedKeys: [],
   systemManagedKeys: [],
-  agentsOwnKeys: ['game.mods'],
   validation: {
     'game.maxPlayers': numberRule(1, 128),
     gameHostBindPort: numberRule(1, 65535),

@@ -19,8 +19,6 @@ export interface GameConfigSchema {
   blockedKeys?: string[]
   /** The server's settings decide about these keys. */
   systemManagedKeys?: string[]
-  /** The agent itself changes these keys, also while the configuration is being edited. */
-  agentsOwnKeys?: string[]
   validation: Record<string, ConfigValidationRule>
   /** Explains a parameter where it stands under its own name. */
   describe?: (key: string) => string
