@@ -120,6 +120,18 @@ test('the configuration is saved first and applied later', async ({ app, agent }
   await app.press('Reload')
   await app.sees('Restart required for some keys')
   expect(agent.config.applied).toBe(agent.config.stored)
+
+  agent.config.stored = 'port = 9001' // by another operator
+  await editor.press('ControlOrMeta+End')
+  await editor.pressSequentially('2')
+  await app.press('Save')
+  await app.sees(/has changed on the server/)
+  await app.press('No')
+  expect(agent.config.stored).toBe('port = 9001')
+  await app.press('Reload')
+  await app.sees(/Unsaved edits in this editor will be replaced/)
+  await app.press('Yes')
+  await app.page.locator('.view-lines').getByText('port = 9001').waitFor()
 })
 
 test('Steam asks for the code that it has mailed', async ({ app, agent }) => {
