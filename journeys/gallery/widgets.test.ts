@@ -391,8 +391,9 @@ test('a schedule is chosen once or again and again, and typing never leaves the 
   await page.keyboard.press('Escape')
   await page.getByRole('gridcell').first().waitFor({ state: 'detached' })
 
-  await page.getByRole('button', { name: /^Days:/ }).click()
+  const days = page.getByRole('button', { name: /^Days:/ })
+  await days.click()
   await day(10).click()
   await day(12).click()
-  await expect.poll(() => button('Days').textContent()).toBe('Dec 10, 2026 - Dec 12, 2026')
+  await expect.poll(() => days.textContent()).toBe('Dec 10, 2026 - Dec 12, 2026')
 })
