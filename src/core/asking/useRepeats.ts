@@ -41,6 +41,6 @@ export function useRepeats() {
 }
 
 /** The agent is away, or too slow. */
-const isPassing = ({ error }: Failure) => error === 'expired' || error === 'unsent'
+export const isPassing = ({ error }: Failure) => error === 'expired' || error === 'unsent'
 
 const isSame = (one: Failure, other: Failure) => one.error === other.error && one.details === other.details

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { useLatest } from '@/core/asking/useLatest'
-import { useRepeats } from '@/core/asking/useRepeats'
+import { isPassing, useRepeats } from '@/core/asking/useRepeats'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { listFolder } from '@/core/servers/listFolder'
@@ -62,11 +62,14 @@ export function useFileTree(agent: string, server: string) {
     repeats.noteReply({ status: 'ok' }, read)
     failure.value = undefined
     generation++
+    folderRepeats.stop()
+    unread.clear()
     tree.value = treeOf(entries)
   }
 
   async function loadFolder(path: string) {
     const mine = generation
+    unread.delete(path)
     const change = (found: Parameters<typeof withFolder>[3]) =>
       (tree.value = withFolder(tree.value ?? [], path, separator, found))
     change({ state: 'loading' })
@@ -75,6 +78,7 @@ export function useFileTree(agent: string, server: string) {
     change(found.status === 'ok' ? found : { state: 'failed' })
     if (found.status === 'ok') return
     console.warn(`Failed to load directory ${path}:`, found.error)
+    if (!isPassing(found)) return
     if (!unread.size) folderRepeats.noteReply(found, readUnread)
     unread.add(path)
   }

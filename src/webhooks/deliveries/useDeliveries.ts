@@ -2,7 +2,7 @@ import { ref, shallowRef, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useLatest } from '@/core/asking/useLatest'
 import { useLoad } from '@/core/asking/useLoad'
-import { useRepeats } from '@/core/asking/useRepeats'
+import { isPassing, useRepeats } from '@/core/asking/useRepeats'
 import type { Failure } from '@/core/protocol/envelope'
 import type { WebhookDelivery, WebhookRecord } from '@/core/protocol/webhooks'
 import { boundsOf, lastTwoDays, withinDays, type DayRange } from '@/core/values/dayRange'
@@ -49,7 +49,7 @@ export function useDeliveries(agent: string) {
       const reply = await askAgent(agent, 'list_webhook_deliveries', { webhook, date: start })
       if (!isLatest()) return
       if (reply.status !== 'ok') {
-        missing.value = last = reply
+        if (!last || !isPassing(last)) missing.value = last = reply
         unread.push(webhook)
       } else
         deliveries.value = withinDays([...deliveries.value, ...(reply.parameters?.deliveries ?? [])], wanted)
