@@ -65,5 +65,6 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
     type: failCount > 0 ? 'warning' : successCount > 0 ? 'success' : 'error',
     title: translate(`servers.notifications.bulk_${act}`, { successCount, failCount }),
     text: unsure && reasonOf(unsure),
+    duration: failCount > 0 ? 0 : undefined, // perhaps nobody is there to see it
   })
 }

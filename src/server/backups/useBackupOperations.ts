@@ -35,12 +35,15 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   }
   const tell = (key: TextKey, values?: Record<string, unknown>) =>
     notify({ type: 'info', title: t(key, values) })
+  /** Stays until it is closed: by then the operator may be elsewhere. */
+  const tellFailure = (key: TextKey, failure: Failure, values?: Record<string, unknown>) =>
+    notifyFailure(key, failure, values, 0)
 
   async function create() {
     if (isRunning() && !(await ask('ServerBackups.create.confirm'))) return
     const reply = await askAgent(agent, 'create_backup', { server }, 10 * MINUTE)
     if (reply.status === 'ok') tell('ServerBackups.create.done')
-    else notifyFailure('ServerBackups.create.failed', reply)
+    else tellFailure('ServerBackups.create.failed', reply)
     await reload() // without an answer only the list tells
   }
 
@@ -64,7 +67,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
       }
     }
     const deleted = ids.length - failed
-    if (last) notifyFailure('ServerBackups.delete.partial', last, { deleted, total: ids.length, failed })
+    if (last) tellFailure('ServerBackups.delete.partial', last, { deleted, total: ids.length, failed })
     else tell('ServerBackups.delete.deleted', { count: deleted })
   }
 
@@ -74,14 +77,14 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     const parameters = { server, backup_id: record.id }
     const reply = await askAgent(agent, 'restore_backup', parameters, 10 * MINUTE)
     if (reply.status === 'ok') tell('ServerBackups.restore.done')
-    else notifyFailure('ServerBackups.restore.failed', reply)
+    else tellFailure('ServerBackups.restore.failed', reply)
   }
 
   async function download({ id, record }: BackupLine) {
     current.value = id
     progress.value = { current: 0, total: 0 }
     const reply = await askAgent(agent, 'backup_download', { server, backup_id: id }, MINUTE)
-    if (reply.status !== 'ok') return notifyFailure('ServerBackups.download.failed', reply)
+    if (reply.status !== 'ok') return tellFailure('ServerBackups.download.failed', reply)
     const tokens = reply.parameters?.tokens ?? []
     if (!tokens.length) return notify({ type: 'error', title: t('ServerBackups.download.empty') })
 
@@ -95,8 +98,8 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     if (outcome.status === 'ok') tell('ServerBackups.download.done', { count: files.length })
     if (outcome.status !== 'error') return
     const { saved } = outcome
-    if (saved) notifyFailure('ServerBackups.download.partial', outcome, { saved, total: files.length })
-    else notifyFailure('ServerBackups.download.failed', outcome)
+    if (saved) tellFailure('ServerBackups.download.partial', outcome, { saved, total: files.length })
+    else tellFailure('ServerBackups.download.failed', outcome)
   }
 
   async function migrate() {
@@ -105,7 +108,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     if (reply.status === 'ok') {
       const { moved = 0, skipped = 0 } = reply.parameters ?? {}
       tell('ServerBackups.migration.done', { moved, skipped })
-    } else notifyFailure('ServerBackups.migration.failed', reply)
+    } else tellFailure('ServerBackups.migration.failed', reply)
     await reload()
   }
 

@@ -79,7 +79,8 @@ async function run(key: string, { agent, server, folder, items }: Upload) {
   const failed = transfers.filter(({ state }) => state === 'error').length
   const result = { files: count(false), folders: count(true), failed }
   const type = unsure ? 'warning' : failed ? 'error' : 'success'
-  notify({ type, title: describeUpload(result, folder), text: unsure && reasonOf(unsure) })
+  const duration = failed ? 0 : undefined // perhaps nobody is there to see it
+  notify({ type, title: describeUpload(result, folder), text: unsure && reasonOf(unsure), duration })
 }
 
 /** Makes the folders that aren't there, and answers those that couldn't be made. */
