@@ -96,6 +96,15 @@ test('work whose answer is lost goes on, and nothing else begins meanwhile', asy
   expect(await app.page.getByText('Server rebuild failed').count()).toBe(0)
 })
 
+test('an answer ends the work also while the record still shows the agent at it', async ({ app, agent }) => {
+  const dayz = agent.addServer()
+  agent.pace.workMs = 8_000
+  await app.openServer(dayz.id, 'Maintenance')
+  await app.press('Rebuild Server')
+  await app.press('Yes')
+  await app.sees('Server rebuild completed successfully')
+})
+
 test('paths that the agent leaves alone stay in view until its record has them', async ({ app, agent }) => {
   const dayz = agent.addServer({ files: { 'mpmissions/a.xml': 'x' } })
   await app.openServer(dayz.id, 'Maintenance')

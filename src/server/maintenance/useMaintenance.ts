@@ -88,7 +88,7 @@ export function openMaintenance(
   async function untilDone(answered: AbortSignal) {
     await until(() => isAgentBusy.value, answered)
     do await until(() => !isAgentBusy.value, answered)
-    while (await until(() => isAgentBusy.value, answered, MINUTE))
+    while (!answered.aborted && (await until(() => isAgentBusy.value, answered, MINUTE)))
     return unanswered
   }
 
