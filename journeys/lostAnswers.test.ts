@@ -59,6 +59,17 @@ test('what may have been done is not called failed, and its list tells once the 
   expect([agent.backupTargets, agent.webhooks].map(list => list.length)).toEqual([1, 1])
 })
 
+test('an agent has more time for what it changes than for a question', async ({ app, agent }) => {
+  await app.openAgent('users')
+  await app.press('Roles')
+  await app.press('Create new Role')
+  const create = app.within('Create new Role')
+  await create.fill(/^Role Name/, 'moderators')
+  agent.delay('create_role', 11_000)
+  await create.press('Create')
+  await app.sees('Role "moderators" created')
+})
+
 test('what was typed or ticked stays when the agent is back and is read again', async ({ app, agent }) => {
   agent.users.roles.push({ name: 'moderators', permissions: ['server.view'], servers: [] })
   await app.openAgent('users')

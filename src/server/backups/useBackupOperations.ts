@@ -56,19 +56,23 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
 
   async function remove(ids: readonly string[]) {
     let last: Failure | undefined
-    let failed = 0
+    let unsure: Failure | undefined
+    let [deleted, failed] = [0, 0]
     for (const [place, id] of ids.entries()) {
       progress.value = { current: place + 1, total: ids.length }
       const reply = await askAgent(agent, 'delete_backup', { server, backup_id: id }, MINUTE)
-      if (reply.status === 'ok') selected.value = selected.value.filter(other => other !== id)
+      if (reply.status === 'ok') {
+        deleted++
+        selected.value = selected.value.filter(other => other !== id)
+      } else if (reply.mayBeDone) unsure = reply
       else {
         failed++
         last = reply
       }
     }
-    const deleted = ids.length - failed
+    if (unsure) tellFailure('ServerBackups.delete.partial', unsure)
     if (last) tellFailure('ServerBackups.delete.partial', last, { deleted, total: ids.length, failed })
-    else tell('ServerBackups.delete.deleted', { count: deleted })
+    else if (deleted) tell('ServerBackups.delete.deleted', { count: deleted })
   }
 
   async function restore({ id, record }: BackupLine) {
