@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { notifyFailure } from '../notifications/notifyFailure'
 import type { Failure } from '../protocol/envelope'
+import { unreadable } from './noAnswer'
 import { useLatest } from './useLatest'
 import { useRepeats } from './useRepeats'
 
@@ -50,8 +51,6 @@ export function useLoad<Reply extends { status: 'ok' }, Content, Question extend
 
 /** What `useLoad` returns, for the props of components that share it. */
 export type Loaded<Content> = ReturnType<typeof useLoad<{ status: 'ok' }, Content, []>>
-
-const unreadable: Failure = { status: 'error', error: 'unreadable', details: '' }
 
 /** An answer can lack what its type promises. */
 function read<Content>(contentOf: () => Content) {

@@ -1,3 +1,4 @@
+import { unanswered } from '../asking/noAnswer'
 import { buildAgentHttpUrl } from '../connections/addresses'
 import type { AgentConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
@@ -6,9 +7,6 @@ import { canceled, failed, type Canceled, type TransferOptions } from './transfe
 
 /** A transfer on which nothing moves for so long has failed. */
 const STALLED_MS = 60_000
-
-/** The agent has got all of an upload, and its answer was lost. */
-const unanswered: Failure = { status: 'error', error: 'expired', details: '', mayBeDone: true }
 
 interface AgentRequest extends TransferOptions {
   path: '/download' | '/upload'

@@ -1,6 +1,7 @@
 import { computed, inject, provide, type InjectionKey } from 'vue'
 import { hasPermission } from '@/core/access/permissions'
 import { isAgentVersionAtLeast } from '@/core/access/versions'
+import { unanswered } from '@/core/asking/noAnswer'
 import { until } from '@/core/asking/until'
 import { useBusy } from '@/core/asking/useBusy'
 import { getConnection } from '@/core/connections/registry'
@@ -39,8 +40,6 @@ interface LongRequest<Reply> {
 }
 
 const maintenance = Symbol('maintenance of a server') as InjectionKey<ReturnType<typeof openMaintenance>>
-
-const unanswered: Failure = { status: 'error', error: 'expired', details: '', mayBeDone: true }
 
 /** The work on the server whose panel asks. */
 export const useMaintenance = () => inject(maintenance)!

@@ -1,5 +1,6 @@
 import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { unreadable } from '@/core/asking/noAnswer'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
@@ -23,8 +24,6 @@ import { usePortCheck } from './usePortCheck'
 
 const LOAD_MS = 10_000
 const SAVE_MS = 300_000
-
-const unreadable: Failure = { status: 'error', error: 'unreadable', details: '' }
 
 export type SettingsWork = 'updating' | 'kill' | 'forcekill' | 'deleting'
 
