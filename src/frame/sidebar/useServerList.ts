@@ -14,6 +14,7 @@ import {
 } from '@/core/servers/serverOrder'
 import { useSettingsStore } from '@/core/stores/settings'
 import { useAgentMessages } from '@/core/asking/useAgentMessages'
+import { writeExactJson } from '@/core/values/exactNumbers'
 import { useLatest } from '@/core/asking/useLatest'
 import { usePolling } from '@/core/asking/usePolling'
 
@@ -45,8 +46,9 @@ export function useServerList(agent: string) {
     if (!isLatest()) return
     if (reply.status !== 'ok') return report(reply)
     failure.value = undefined
-    reported.value = reply.servers ?? []
-    noteServerRecords(agent, reported.value)
+    const records = reply.servers ?? []
+    if (!isSameList(records, reported.value)) reported.value = records
+    noteServerRecords(agent, records)
     loadOrder()
   }
 
@@ -116,6 +118,13 @@ export function useServerList(agent: string) {
   watch([() => settings.isCustomOrderingEnabled, orderKey], loadOrder)
 
   return { servers, failure, saveOrder }
+}
+
+/** Most answers change nothing that the sidebar shows, and drawing a thousand servers anew takes long. */
+function isSameList(now: readonly ServerRecord[], before: readonly ServerRecord[] = []) {
+  const shownOf = ({ id, title, state, environment }: ServerRecord) =>
+    writeExactJson([id, title, state, environment?.metadata])
+  return now.length === before.length && now.every((record, at) => shownOf(record) === shownOf(before[at]!))
 }
 
 const byId = (one: ServerRecord, other: ServerRecord) => String(one.id).localeCompare(String(other.id))
