@@ -19,23 +19,25 @@ const isUp = (server?: ServerRecord) => ['server.start', 'server.running'].inclu
 
 /**
  * Starts, stops or restarts a server, which takes an agent up to minutes to answer. An answer that was lost with its
- * connection never comes: then the server shows how it ended, once the agent is back.
+ * connection never comes, and players can be warned for longer than anybody waits for one: then the server shows how it
+ * ended, once the agent is back.
  */
 export async function askPower(agent: string, action: PowerAction, server: ServerId): Promise<PowerAnswer> {
   const socket = getConnection(agent)?.websocket
   const answer = await askAgent(agent, action, { server }, TIMEOUT_MS)
-  const isUnanswered = answer.status === 'error' && answer.error === 'expired'
-  if (!isUnanswered || getConnection(agent)?.websocket === socket) return answer
+  if (answer.status === 'ok' || answer.error !== 'expired') return answer
+  const isLost = getConnection(agent)?.websocket !== socket
 
   const deadline = Date.now() + TIMEOUT_MS
   while (getConnection(agent) && Date.now() < deadline) {
     await pause(LOOK_MS)
     const reply = await askAgent(agent, 'server', { server })
+    if (reply.status === 'error' && reply.error === 'unknown-server') return reply
     if (reply.status !== 'ok' || isStopping(reply.server)) continue
     // Between its halves a restart looks like none: what becomes of it is followed from here on.
     if (action === 'server_restart' || isUp(reply.server) === (action === 'server_start'))
       return { status: 'ok' }
-    if (!reply.server?.internal_state?.busy) return lost // else it may still be at it
+    if (!reply.server?.internal_state?.busy) return isLost ? lost : answer // else it may still be at it
   }
   return answer
 }
