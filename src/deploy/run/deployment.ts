@@ -35,7 +35,7 @@ const DELAY_MS = 60_000
 export async function deploy(
   order: Order,
   steps: DeploymentSteps,
-  tellDelay: TellDelay = () => {},
+  tellDelay: TellDelay,
 ): Promise<Result> {
   const result: Result = { isCreated: false, isDelayed: false }
   result.failure =
