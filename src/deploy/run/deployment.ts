@@ -32,11 +32,7 @@ const LOOK_MS = 5_000
 const DELAY_MS = 60_000
 
 /** Downloads the title if need be, has the agent make the server, and sets it up. */
-export async function deploy(
-  order: Order,
-  steps: DeploymentSteps,
-  tellDelay: TellDelay,
-): Promise<Result> {
+export async function deploy(order: Order, steps: DeploymentSteps, tellDelay: TellDelay): Promise<Result> {
   const result: Result = { isCreated: false, isDelayed: false }
   result.failure =
     (await steps.carryOut('title_download', tell => provideSource(order, tell))) ??
