@@ -122,9 +122,16 @@ export function useServerList(agent: string) {
 
 /** Most answers change nothing that the sidebar shows, and drawing a thousand servers anew takes long. */
 function isSameList(now: readonly ServerRecord[], before: readonly ServerRecord[] = []) {
-  const shownOf = ({ id, title, state, environment }: ServerRecord) =>
-    writeExactJson([id, title, state, environment?.metadata])
-  return now.length === before.length && now.every((record, at) => shownOf(record) === shownOf(before[at]!))
+  const isSame = (one: ServerRecord, other: ServerRecord) => {
+    const [name, otherName] = [one.environment?.metadata, other.environment?.metadata]
+    return (
+      one.id === other.id &&
+      one.title === other.title &&
+      one.state === other.state &&
+      (name === otherName || writeExactJson(name) === writeExactJson(otherName))
+    )
+  }
+  return now.length === before.length && now.every((record, at) => isSame(record, before[at]!))
 }
 
 const byId = (one: ServerRecord, other: ServerRecord) => String(one.id).localeCompare(String(other.id))
