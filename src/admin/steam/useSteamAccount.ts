@@ -66,7 +66,7 @@ export function useSteamAccount(agent: string) {
   /** Without an answer only the status tells. */
   async function fail(reply: { status: 'ok' } | Failure) {
     if (reply.status === 'ok') return notify({ type: 'error', title: failure.value })
-    tellFailure(failure.value, reply, '')
+    tellFailure(failure.value, reply, { reason: '' })
     if (reply.mayBeDone) await readStatus()
   }
 

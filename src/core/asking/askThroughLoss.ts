@@ -1,6 +1,7 @@
 import { getConnection } from '../connections/registry'
 import type { AgentAction, Answer, Sent } from '../protocol/envelope'
 import { askAgent } from './askAgent'
+import { isRefused } from './isRefused'
 import { until } from './until'
 
 type Request<Action extends AgentAction> = [
@@ -41,13 +42,10 @@ export async function askOnce<Action extends AgentAction>(
       (askAgent as (...question: unknown[]) => Promise<Answer<Action>>)(agent, action, parameters, timeoutMs),
       lost.then(() => undefined),
     ])
-    const hasAnswer = reply && (reply.status === 'ok' || !isLost() || !isOwnError(reply.error))
+    const hasAnswer = reply && (reply.status === 'ok' || !isLost() || isRefused(reply))
     left.abort()
     // An agent that was removed never comes back.
     if (reply && (hasAnswer || !getConnection(agent))) return reply
     if (reply?.status !== 'error' || reply.error !== 'unsent') return 'lost'
   }
 }
-
-/** Not said by the agent. */
-const isOwnError = (error: string) => error === 'unsent' || error === 'expired'

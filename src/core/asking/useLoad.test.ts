@@ -68,7 +68,7 @@ it('asks again until an agent that is away or too slow answers, and says so once
 
 it('shows only the answer to the newest question', async () => {
   const answers: ((reply: Reply) => void)[] = []
-  const { content, isLoading, load } = useLoad(
+  const { content, isLoading, load, stop } = useLoad(
     (_page: number) => new Promise<Reply>(answer => answers.push(answer)),
     ({ rows }, page) => `${rows} of ${page}`,
   )
@@ -77,4 +77,11 @@ it('shows only the answer to the newest question', async () => {
   answers[0]!({ status: 'ok', rows: 'old' })
   await Promise.all(both)
   expect([content.value, isLoading.value]).toEqual(['new of 2', false])
+
+  const dropped = load(3)
+  stop()
+  expect(isLoading.value).toBe(false)
+  answers[2]!({ status: 'ok', rows: 'late' })
+  await dropped
+  expect(content.value).toBe('new of 2')
 })

@@ -46,7 +46,14 @@ export function useLoad<Reply extends { status: 'ok' }, Content, Question extend
     else if (isNews && content.value !== undefined) notifyFailure('errors.reload_failed', now)
   }
 
-  return { content, failure, isLoading, load }
+  /** For what is closed before the answer has come, and needn't go on asking. */
+  function stop() {
+    begin()
+    repeats.stop()
+    isLoading.value = false
+  }
+
+  return { content, failure, isLoading, load, stop }
 }
 
 /** What `useLoad` returns, for the props of components that share it. */

@@ -17,6 +17,8 @@ interface Description<Reply, Subject extends unknown[]> {
   failed: TextKey
   /** What the texts name besides. */
   names?: NoInfer<(...subject: Subject) => Record<string, unknown>>
+  /** The server or host that the messages name, where the operator may be elsewhere by then. */
+  about?: string
   /**
    * Reads anew what the screen shows of it, before controls are free again: after a success, and when no answer came and
    * only the agent's list can tell.
@@ -48,20 +50,20 @@ export interface Operation<Subject extends unknown[] = []> {
 export function useOperation<Reply extends { status: 'ok' }, Subject extends unknown[]>(
   description: Description<Reply, Subject>,
 ) {
-  const { question, started, request, done, failed, names, reread, then } = description
+  const { question, started, request, done, failed, names, about, reread, then } = description
   const { run: hold } = useBusy()
 
   async function carryOut(subject: Subject) {
     if (question && !(await question(...subject))) return false
     const named = names?.(...subject) ?? {}
-    if (started) notify({ type: 'info', text: translate(started, named) })
+    if (started) notify({ type: 'info', about, text: translate(started, named) })
     const reply = await request(...subject)
     if (reply.status === 'error') {
-      notifyFailure(failed, reply, named)
+      notifyFailure(failed, reply, named, { about })
       if (reply.mayBeDone) await reread?.()
       return false
     }
-    if (done) notify({ type: 'success', text: translate(done, named) })
+    if (done) notify({ type: 'success', about, text: translate(done, named) })
     await Promise.all([reread?.(), then?.(reply, ...subject)])
     return true
   }

@@ -1,3 +1,4 @@
+import { isRefused } from '../asking/isRefused'
 import { until } from '../asking/until'
 import { getConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
@@ -88,8 +89,7 @@ export async function awaitDownload(agent: string, wait: DownloadWait): Promise<
       standsSince = Date.now()
       continue
     }
-    const isRefusal = answer !== false && answer.error !== 'expired' && answer.error !== 'unsent'
-    if (hasBegun && isRefusal) return 'refused'
+    if (hasBegun && answer !== false && isRefused(answer)) return 'refused'
     if (hasBegun && answer === false && ++questions >= QUESTIONS) return 'incomplete'
     if (!isAway() && Date.now() - standsSince >= (hasBegun ? stillMs : beginMs))
       return hasBegun ? 'stalled' : 'notStarted'

@@ -5,6 +5,8 @@ export type NotificationType = 'info' | 'success' | 'warning' | 'error'
 export interface NotificationEntry {
   id: number
   type: NotificationType
+  /** The server or host that it concerns, if it needs saying. */
+  about: string
   title: string
   text: string
   open: boolean
@@ -14,6 +16,11 @@ export interface NotificationEntry {
 
 interface NotificationOptions {
   type?: string
+  /**
+   * Names the server or host that the message concerns, by `aboutServer` or `aboutAgent`: for all that may come when the
+   * operator is on another screen.
+   */
+  about?: string
   title?: string
   text?: string
   duration?: number
@@ -32,9 +39,9 @@ export class NotificationService {
   nextId = 1
   timers = new Map<number, ReturnType<typeof setTimeout>>()
 
-  notify({ type, title = '', text = '', duration = 4000 }: NotificationOptions) {
+  notify({ type, about = '', title = '', text = '', duration = 4000 }: NotificationOptions) {
     const id = this.nextId++
-    this.state.notifications.push({ id, type: this.mapType(type), title, text, open: true, duration })
+    this.state.notifications.push({ id, type: this.mapType(type), about, title, text, open: true, duration })
     if (duration > 0)
       this.timers.set(
         id,

@@ -4,6 +4,12 @@ import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
 import { notify } from './notificationService'
 
+/** As of every notification. */
+interface Options {
+  about?: string
+  duration?: number
+}
+
 /**
  * Tells the operator why an agent didn't do something. The text says what it was; the reason stands where it names
  * `{error}`, else below it. What may have been done isn't called failed: a warning says that nobody knows.
@@ -12,16 +18,19 @@ export function notifyFailure(
   key: TextKey,
   failure: Failure,
   names: Record<string, unknown> = {},
-  /** As of every notification: 0 for one that waits until it is closed. */
-  duration?: number,
+  options?: Options,
 ) {
   const error = reasonOf(failure)
   const isNamed = translate(key).includes('{error}')
-  tellFailure(translate(key, { error, ...names }), failure, isNamed ? '' : error, duration)
+  tellFailure(translate(key, { error, ...names }), failure, { reason: isNamed ? '' : error, ...options })
 }
 
 /** The same for screens that speak English by design: `title` says what failed. */
-export function tellFailure(title: string, failure: Failure, reason = reasonOf(failure), duration?: number) {
-  if (failure.mayBeDone) notify({ type: 'warning', title: reasonOf(failure), duration })
-  else notify({ type: 'error', title, text: reason, duration })
+export function tellFailure(
+  title: string,
+  failure: Failure,
+  { reason = reasonOf(failure), ...options }: Options & { reason?: string } = {},
+) {
+  if (failure.mayBeDone) notify({ type: 'warning', title: reasonOf(failure), ...options })
+  else notify({ type: 'error', title, text: reason, ...options })
 }

@@ -1,4 +1,5 @@
 import { askAgent } from '../asking/askAgent'
+import { isRefused } from '../asking/isRefused'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
 import { listFolder } from './listFolder'
@@ -15,8 +16,7 @@ export async function findFile(
   const found = await listFolder(agent, server, { root, levels: 1, expand: true, timeoutMs: 10_000 })
   if (found.status !== 'ok') {
     // A folder that is gone can't be listed either.
-    const isRefusal = found.error !== 'expired' && found.error !== 'unsent'
-    const isGone = isRefusal && root !== '' && !(await findFile(agent, server, root))
+    const isGone = isRefused(found) && root !== '' && !(await findFile(agent, server, root))
     return isGone ? undefined : found
   }
   const name = baseName(path, separator)

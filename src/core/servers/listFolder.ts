@@ -1,4 +1,5 @@
 import { askAgent } from '../asking/askAgent'
+import { isRefused } from '../asking/isRefused'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
 import {
@@ -66,7 +67,7 @@ async function wrapsListings(
 
   const inner = { root: [...names, ...names].join(separator), separator }
   const reply = await askAgent(agent, 'server_filetree', { server, root: inner.root, levels: 1 })
-  if (reply.status !== 'ok' && (reply.error === 'expired' || reply.error === 'unsent')) return reply
+  if (reply.status !== 'ok' && !isRefused(reply)) return reply
   const isWrapping = reply.status !== 'ok' || !!unwrapListing(reply.parameters, inner)
   wrapping.set(agent, isWrapping)
   return isWrapping

@@ -1,9 +1,11 @@
 import { effectScope, onScopeDispose, shallowReactive, watch, type EffectScope } from 'vue'
 import { askAgent } from '../asking/askAgent'
+import { isRefused } from '../asking/isRefused'
 import { usePolling } from '../asking/usePolling'
 import { listenToTopic, renewTopic } from '../asking/useTopic'
 import { getConnection } from '../connections/registry'
 import type { ServerId, ServerRecord } from '../protocol/servers'
+import { rememberServer } from './about'
 import { newsOf, withPushedLoad } from './liveRecord'
 import { metaFromFigures, metaFromQuery, unknownMeta, type ServerMeta } from './serverMeta'
 
@@ -111,6 +113,7 @@ export function holdServer(
 /** What an agent's list tells about its servers, for those that somebody holds. */
 export function noteServerRecords(agent: string, records: readonly ServerRecord[]) {
   for (const record of records) {
+    rememberServer(agent, record)
     const entry = entries.get(keyOf(agent, record.id ?? ''))
     // Agents may leave out of a list what only the server's own view needs.
     if (entry) takeRecord(entry, { ...entry.live.record, ...record })
@@ -172,6 +175,7 @@ function setRecord(entry: Entry, record: ServerRecord) {
   const wasRunning = live.record?.state === 'server.running'
   const isFirst = !live.record
   live.record = record
+  rememberServer(live.agent, record)
   entry.heardAt = Date.now()
   const isRunning = record.state === 'server.running'
   if (isRunning === wasRunning) return
@@ -233,5 +237,5 @@ async function askGame(entry: Entry) {
   if (!isRunning()) return
   live.wasAsked = true
   if (reply.status === 'ok') live.meta = metaFromQuery(live.meta, reply)
-  else if (!['expired', 'unsent'].includes(reply.error)) live.meta = { ...live.meta, status: false }
+  else if (isRefused(reply)) live.meta = { ...live.meta, status: false }
 }

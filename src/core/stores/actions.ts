@@ -215,16 +215,16 @@ export const useActionsStore = defineStore('actions', () => {
     live: LiveServer,
   ): Promise<PowerOutcome> {
     const stopped = await stop(id, operation)
-    const isRefused = stopped.status === 'error' && !['unsent', 'lost'].includes(stopped.error)
+    const hasReachedAgent = stopped.status === 'error' && !['unsent', 'lost'].includes(stopped.error)
     const action = find(id)
     // Whoever kills a server wants it down.
-    if (!action || !(stopped.status === 'ok' || (isRefused && !operation.isQuiet))) return stopped
+    if (!action || !(stopped.status === 'ok' || (hasReachedAgent && !operation.isQuiet))) return stopped
 
     action.phase = 'starting'
     const { agent, serverId, inTurn = startNow } = operation
     const isWanted = () => find(id)?.killed === false
     const reply = await inTurn(() =>
-      isRefused ? askPower(agent, 'server_start', serverId) : askOwedStart(agent, serverId, isWanted),
+      hasReachedAgent ? askPower(agent, 'server_start', serverId) : askOwedStart(agent, serverId, isWanted),
     )
     if (!find(id)) return CANCELLED
     return isWanted() || reply.status === 'ok' ? tellStart(reply, operation, live) : { status: 'killed' }

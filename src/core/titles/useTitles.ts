@@ -1,5 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import { askAgent } from '../asking/askAgent'
+import { isRefused } from '../asking/isRefused'
 import { useLoad } from '../asking/useLoad'
 import type { Failure } from '../protocol/envelope'
 import type { InstallId, OfferedTitle, TitleStatus } from '../protocol/titles'
@@ -28,8 +29,8 @@ export function useTitles(agent: string) {
       if (reply.status !== 'ok') return reply
       await loadStatus()
       // Without their status all titles would look missing. Who may not read it can deploy them all the same.
-      const isOpen = ['unsent', 'expired'].includes(statusFailure.value?.error ?? '')
-      return isOpen ? statusFailure.value! : reply
+      const open = statusFailure.value
+      return open && !isRefused(open) ? open : reply
     },
     reply => reply.titles,
   )

@@ -25,7 +25,7 @@ export function useCardPower(dashboard: Dashboard) {
     const key = outcomeText(dashboard, act, outcome)
     if (!key) return
     const title = translate(key, { serverId: operation.serverId, agentName: operation.agent })
-    if (outcome.status === 'error') tellFailure(title, outcome, '')
+    if (outcome.status === 'error') tellFailure(title, outcome, { reason: '' })
     else notify({ type: 'success', title })
   }
 }

@@ -1,3 +1,4 @@
+import { isRefused } from '@/core/asking/isRefused'
 import { getConnection } from '@/core/connections/registry'
 import { downloadsOf } from '@/core/downloads/agentDownloads'
 import type { Failure } from '@/core/protocol/envelope'
@@ -30,7 +31,7 @@ export async function provideTitle(
   const status = await readStatus(agent, installId)
   if ('error' in status) {
     // Whoever may deploy needn't have the right to read this: the agent itself knows whether it has the title.
-    return ['unsent', 'expired'].includes(status.error) ? status : undefined
+    return isRefused(status) ? undefined : status
   }
   if (!status.downloaded) {
     const start = () => startDownload(agent, title, branch, tell)
@@ -51,8 +52,9 @@ async function startDownload(agent: string, title: string, branch: string, tell:
   const status = await readStatus(agent, titleInstallId(title, branch))
   if ('error' in status) return status
   if (status.downloading || status.downloaded || status.locked) return undefined
-  const isRefused = reply.status === 'error' && reply.error !== 'expired'
-  return isRefused ? reply : failure(translate('ServerDeploy.run.downloadNotStarted'))
+  return reply.status === 'error' && reply.error !== 'expired'
+    ? reply
+    : failure(translate('ServerDeploy.run.downloadNotStarted'))
 }
 
 async function waitForTitle(

@@ -112,7 +112,7 @@ function newRun(agent: string, router: Router) {
     if (isTold) return
     const text = translate('ServerDeploy.run.desktopFailedText', { id, message: reasonOf(failure) })
     showOnDesktop('desktopFailedTitle', text, 'critical')
-    notifyFailure('ServerDeploy.notifications.deploymentFailed', failure, {}, 0)
+    notifyFailure('ServerDeploy.notifications.deploymentFailed', failure, {}, { duration: 0 })
   }
 
   /** A server without its template is no use; only one that this run has made is removed. */

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { isRefused } from '@/core/asking/isRefused'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -88,15 +89,15 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
       MANIFEST_TIMEOUT_MS,
     )
     if (reply.status === 'error' && reply.error === 'unsent') return end(installId, 'couldNotDownload', reply)
-    const isRefused = reply.status === 'error' && reply.error !== 'expired'
-    if (!isRefused) download.quietSince = Date.now()
-    download.isUnanswered = reply.status === 'error' && !isRefused
+    const refusal = reply.status === 'error' && isRefused(reply) ? reply : undefined
+    if (!refusal) download.quietSince = Date.now()
+    download.isUnanswered = reply.status === 'error' && !refusal
     await refresh()
     if (awaited.get(installId) !== download) return // it has ended meanwhile
 
     const { downloading, downloaded, locked } = statusOf(installId)
     download.quietSince ??= Date.now()
-    if (isRefused && !downloading && !locked) end(installId, 'couldNotDownload', reply)
+    if (refusal && !downloading && !locked) end(installId, 'couldNotDownload', refusal)
     // What is installed is still being compared with the newest build.
     else if (reply.status === 'ok' && (downloading || !downloaded)) tell('downloadStarted', installId)
   }

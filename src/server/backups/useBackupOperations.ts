@@ -37,7 +37,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     notify({ type: 'info', title: t(key, values) })
   /** Stays until it is closed: by then the operator may be elsewhere. */
   const tellFailure = (key: TextKey, failure: Failure, values?: Record<string, unknown>) =>
-    notifyFailure(key, failure, values, 0)
+    notifyFailure(key, failure, values, { duration: 0 })
 
   async function create() {
     if (isRunning() && !(await ask('ServerBackups.create.confirm'))) return

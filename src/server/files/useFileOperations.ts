@@ -39,7 +39,7 @@ export function useFileOperations(screen: Screen) {
   const separator = separatorOf(agent)
 
   function fail(title: string, failure: Failure, reason?: string) {
-    tellFailure(title, failure, reason)
+    tellFailure(title, failure, { reason })
     if (failure.mayBeDone) void refresh()
   }
 

@@ -30,7 +30,7 @@ export function useRemoval(
     if (reply.status === 'ok') notify({ type: 'success', title: removed(id) })
     else {
       const { title, text } = failed(id, reasonOf(reply))
-      tellFailure(title, reply, text)
+      tellFailure(title, reply, { reason: text })
     }
     await reload()
     removing.delete(key)

@@ -2,7 +2,7 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import { installMod } from '@/core/mods/installMod'
 import { notify } from '@/core/notifications/notificationService'
 import { translate } from '@/core/texts/texts'
-import { createPool } from '../core/createPool'
+import { createPool } from '@/core/asking/createPool'
 import { tellEnd } from '../core/modWork'
 import { prepareItem } from './prepareItem'
 

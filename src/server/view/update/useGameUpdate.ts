@@ -16,7 +16,7 @@ const TIMEOUT_MS = 30_000
 const OFFLINE = ['server.stopped', 'server.created', 'server.exited']
 
 /** An answer may come without a status, and counts then too. */
-const isRefused = (reply: Answer<'server_title_update'>): reply is Failure =>
+const isFailed = (reply: Answer<'server_title_update'>): reply is Failure =>
   reply.status === 'error' && reply.error !== ''
 
 /** Whether a newer build of the game lies on the host than on the server, and how it gets there. */
@@ -38,7 +38,7 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
     const isLatest = ask()
     const reply = await askAgent(agent, 'server_title_update', { server, check: true }, TIMEOUT_MS)
     if (!isLatest()) return
-    isAvailable.value = !isRefused(reply) && reply.parameters?.update_available === true
+    isAvailable.value = !isFailed(reply) && reply.parameters?.update_available === true
     syncPrompt()
   }
 
@@ -56,7 +56,7 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
   const apply = () =>
     run('updating', async () => {
       const reply = await askAgent(agent, 'server_title_update', { server }, TIMEOUT_MS)
-      if (!isRefused(reply) && reply.parameters?.can_apply === true) {
+      if (!isFailed(reply) && reply.parameters?.can_apply === true) {
         isAvailable.value = false
         return notify({ type: 'info', text: translate('ServerViewBase.notifications.titleUpdateStarted') })
       }
