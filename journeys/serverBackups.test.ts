@@ -1,4 +1,5 @@
 import { describe } from 'vitest'
+import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
 import { makeBackup } from '../simulator/agent/backups'
 import type { SimulatedServer } from '../simulator/agent/server'
@@ -50,6 +51,52 @@ test('backups are made, restored and deleted, and a refusal gives its reason', a
   await app.sees('Deleted 1 of 2. 1 failed.')
   await app.sees('1 selected')
   expect(server.backups.map(({ id }) => id)).toEqual([NEWEST, NEWEST - 2 * HOUR_MS])
+})
+
+test('a restore that the operator leaves is still shown, and nothing else begins on its server', async ({
+  app,
+  agent,
+}) => {
+  const server = agent.addServer({ name: 'Rust 1', files: { 'a.txt': 'a' }, state: 'server.stopped' })
+  fill(server, 2)
+  await app.openServer(server.id, 'Backups')
+  const isLocked = (name: string) => () => app.page.getByRole('button', { name }).first().isDisabled()
+  const restore = agent.hold('restore_backup', { times: 1 })
+  await app.rowWith(String(NEWEST)).press('Restore')
+  await app.press('Yes')
+  await agent.received('restore_backup')
+
+  await app.press('Maintenance')
+  await expect.poll(isLocked('Rebuild Server')).toBe(true)
+  await expect.poll(isLocked('Start')).toBe(true)
+  await app.open(`/agents/${AGENT}/dashboard`)
+  await expect.poll(isLocked('Start')).toBe(true)
+  await app.press('Start All')
+  await app.sees('Start All: 0 started, 1 failed')
+  expect(agent.requestsFor('server_start')).toEqual([])
+
+  await app.openServer(server.id, 'Backups')
+  const row = app.rowWith(String(NEWEST)).root
+  await expect.poll(() => row.getByRole('button', { name: 'Restore' }).getAttribute('aria-busy')).toBe('true')
+  await expect.poll(isLocked('Restore')).toBe(true)
+  restore.release()
+  await app.sees('Backup restored')
+  await app.sees(/^Rust 1 · /)
+  await expect.poll(isLocked('Start')).toBe(false)
+
+  // The agent goes on with one whose answer is lost.
+  agent.hold('restore_backup')
+  await app.rowWith(String(NEWEST)).press('Restore')
+  await app.press('Yes')
+  await agent.received('restore_backup', 2)
+  server.record.internal_state = { busy: true }
+  const looks = agent.requestsFor('server').length
+  agent.hangUp()
+  await agent.received('server', looks + 2)
+  await expect.poll(isLocked('Start')).toBe(true)
+  server.record.internal_state = { busy: false }
+  await app.sees('The agent did not answer in time. It may have done it all the same.')
+  await expect.poll(isLocked('Start')).toBe(false)
 })
 
 test('an agent that keeps no backups says so, one that is silent can be asked again', async ({

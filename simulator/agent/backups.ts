@@ -82,7 +82,7 @@ export const backupActions: ActionsOf<BackupActions> = {
     const server = agent.server(id)
     const { files } = find(server, backup_id)
     if (server.isRunning) throw new Refusal('server-running', 'Stop the server first')
-    await agent.work()
+    await server.beWorkedOn()
     for (const path of files.files()) server.files.write(path, files.read(path)!)
   },
 

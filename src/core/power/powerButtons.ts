@@ -15,6 +15,8 @@ export interface PowerState {
   isUpdateShutdown: boolean
   /** It is down and will be started again without a press. */
   isAwaitingRestart: boolean
+  /** A backup is being written into it, so it can't start. */
+  isBeingRestored: boolean
   isKilling: boolean
   isCancelling: boolean
   mayStart: boolean
@@ -51,7 +53,8 @@ export function powerButtons(power: PowerState): PowerButton[] {
     if (activity === 'restart' || power.isAwaitingRestart) {
       return [{ ...restart(secondsLeft), isBusy: true, isDisabled: true }]
     }
-    return mayStart ? [{ ...start, isBusy: activity === 'start', isDisabled: activity !== undefined }] : []
+    const isDisabled = activity !== undefined || power.isBeingRestored
+    return mayStart ? [{ ...start, isBusy: activity === 'start', isDisabled }] : []
   }
   if (state === 'server.start') return mayStart ? [{ ...start, isBusy: true, isDisabled: true }] : []
   if (state === 'server.stopping') return mayStop ? [kill] : []

@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { agentIsAtLeast } from '../access/permissions'
+import { isBeingRestored } from '../servers/backupWork'
 import type { LiveServer } from '../servers/liveServers'
 import { getServerDisplayName } from '../servers/serverNames'
 import { isStopping } from '../servers/serverStates'
@@ -59,6 +60,7 @@ export function useServerPower(live: LiveServer, may: (permission: string) => bo
       canCancel: isCancellable && agentIsAtLeast(CANCEL_SINCE, agent),
       isUpdateShutdown: isForUpdate.value,
       isAwaitingRestart: isAwaitingRestart(record),
+      isBeingRestored: isBeingRestored(agent, server),
       isKilling: actions.isKilling(agent, server),
       isCancelling: actions.isCancelling(agent, server),
       mayStart: may('server.start'),

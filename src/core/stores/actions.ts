@@ -11,6 +11,7 @@ import { askOwedStart, askPower } from '../power/askPower'
 import { followRestart } from '../power/restart'
 import type { Answer, Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
+import { isBeingRestored } from '../servers/backupWork'
 import { holdServer, type LiveServer } from '../servers/liveServers'
 import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
@@ -102,6 +103,7 @@ export const useActionsStore = defineStore('actions', () => {
   ): Promise<PowerOutcome> {
     const { agent, serverId, serverName } = operation
     if (!isNamed(agent, serverId) || actionFor(agent, serverId)) return CANCELLED
+    if (type !== 'server.stop' && isBeingRestored(agent, serverId)) return CANCELLED
     const id = nextActionId++
     actions.value.push({
       id,

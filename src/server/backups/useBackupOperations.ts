@@ -1,10 +1,12 @@
-import { ref, type Ref } from 'vue'
+import { onScopeDispose, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
-import { useBusy } from '@/core/asking/useBusy'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
+import { aboutServer } from '@/core/servers/about'
+import { backupWorkOf } from '@/core/servers/backupWork'
+import { outlastWork } from '@/core/servers/outlastWork'
 import type { TextKey } from '@/core/texts/keys'
 import { useI18n } from '@/core/texts/texts'
 import { saveAgentFile, saveAgentFiles } from '@/core/transfers/downloads'
@@ -22,36 +24,46 @@ interface Screen {
   reload: () => Promise<void>
 }
 
-/** What an operator does with backups, one thing at a time. */
+/** What an operator does with backups. It goes on when the tab is left, and the tab that is open then shows it. */
 export function useBackupOperations({ agent, server, isRunning, selected, confirm, reload }: Screen) {
   const { t } = useI18n()
-  const { busy, run } = useBusy<'creating' | 'deleting' | 'restoring' | 'downloading' | 'migrating'>()
-  /** The backup that is being restored or downloaded. */
-  const current = ref<string>()
-  const progress = ref({ current: 0, total: 0 })
+  const work = backupWorkOf(agent, server)
+  const { busy, run, current, progress } = work
+  work.reread = reload
+  onScopeDispose(() => {
+    if (work.reread === reload) work.reread = undefined
+  })
 
   function ask(key: TextKey, values?: Record<string, unknown>) {
     return confirm.value!.open(t(key, values))
   }
+  const about = () => aboutServer(agent, server)
   const tell = (key: TextKey, values?: Record<string, unknown>) =>
-    notify({ type: 'info', title: t(key, values) })
+    notify({ type: 'info', about: about(), title: t(key, values) })
   /** Stays until it is closed: by then the operator may be elsewhere. */
   const tellFailure = (key: TextKey, failure: Failure, values?: Record<string, unknown>) =>
-    notifyFailure(key, failure, values, { duration: 0 })
+    notifyFailure(key, failure, values, { about: about(), duration: 0 })
+
+  /** The agent goes on with what its answer is lost of, so that isn't over before the agent is done with the server. */
+  async function toItsEnd<Reply extends { status: 'ok' }>(asking: Promise<Reply | Failure>) {
+    const reply = await asking
+    if (reply.status === 'error' && reply.mayBeDone) await outlastWork(agent, server)
+    return reply
+  }
 
   async function create() {
     if (isRunning() && !(await ask('ServerBackups.create.confirm'))) return
-    const reply = await askAgent(agent, 'create_backup', { server }, 10 * MINUTE)
+    const reply = await toItsEnd(askAgent(agent, 'create_backup', { server }, 10 * MINUTE))
     if (reply.status === 'ok') tell('ServerBackups.create.done')
     else tellFailure('ServerBackups.create.failed', reply)
-    await reload() // without an answer only the list tells
+    await work.reread?.() // without an answer only the list tells
   }
 
   async function removeSelected() {
     const ids = selected.value.map(String).sort((one, other) => Number(other) - Number(one))
     if (!ids.length || !(await ask('ServerBackups.delete.confirm', { count: ids.length }))) return
     await holdWindow(agent, remove(ids))
-    await reload()
+    await work.reread?.()
   }
 
   async function remove(ids: readonly string[]) {
@@ -79,7 +91,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     current.value = id
     if (!(await ask('ServerBackups.restore.confirm', { id }))) return
     const parameters = { server, backup_id: record.id }
-    const reply = await askAgent(agent, 'restore_backup', parameters, 10 * MINUTE)
+    const reply = await toItsEnd(askAgent(agent, 'restore_backup', parameters, 10 * MINUTE))
     if (reply.status === 'ok') tell('ServerBackups.restore.done')
     else tellFailure('ServerBackups.restore.failed', reply)
   }
@@ -90,7 +102,8 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     const reply = await askAgent(agent, 'backup_download', { server, backup_id: id }, MINUTE)
     if (reply.status !== 'ok') return tellFailure('ServerBackups.download.failed', reply)
     const tokens = reply.parameters?.tokens ?? []
-    if (!tokens.length) return notify({ type: 'error', title: t('ServerBackups.download.empty') })
+    if (!tokens.length)
+      return notify({ type: 'error', about: about(), title: t('ServerBackups.download.empty') })
 
     const names = fileNamesOf(record, tokens.length)
     const files = tokens.map((token, place) => ({ token, name: names[place]! }))
@@ -108,12 +121,12 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
 
   async function migrate() {
     if (!(await ask('ServerBackups.migration.confirm'))) return
-    const reply = await askAgent(agent, 'backup_migration', { server }, 10 * MINUTE)
+    const reply = await toItsEnd(askAgent(agent, 'backup_migration', { server }, 10 * MINUTE))
     if (reply.status === 'ok') {
       const { moved = 0, skipped = 0 } = reply.parameters ?? {}
       tell('ServerBackups.migration.done', { moved, skipped })
     } else tellFailure('ServerBackups.migration.failed', reply)
-    await reload()
+    await work.reread?.()
   }
 
   return {

@@ -8,6 +8,7 @@ import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
+import { isBeingRestored } from '@/core/servers/backupWork'
 import { isAtRest } from '@/core/servers/serverStates'
 import type { TextKey } from '@/core/texts/keys'
 import { useI18n } from '@/core/texts/texts'
@@ -56,7 +57,9 @@ export function openMaintenance(
   const agentInfo = computed(() => getConnection(agent)?.systemInfo)
   const isServerRunning = computed(() => props.serverData.state === 'server.running')
   /** The agent works on the server, perhaps for somebody else, or still for a request whose answer was lost. */
-  const isAgentBusy = computed(() => props.serverData.internal_state?.busy === true)
+  const isAgentBusy = computed(
+    () => props.serverData.internal_state?.busy === true || isBeingRestored(agent, server),
+  )
 
   /** Neither up nor on its way there or back, nor worked on. */
   const isIdle = computed(() => isAtRest(props.serverData.state) && !isAgentBusy.value)

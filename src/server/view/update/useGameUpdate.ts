@@ -6,6 +6,7 @@ import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Answer, Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
+import { isBeingRestored } from '@/core/servers/backupWork'
 import { translate } from '@/core/texts/texts'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
@@ -30,7 +31,11 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
 
   const isSupported = () => agentIsAtLeast('1.1.56', agent) && hasPermission('server.update', server, agent)
   const canUpdate = computed(
-    () => isSupported() && isAvailable.value && OFFLINE.includes(record.value.state ?? ''),
+    () =>
+      isSupported() &&
+      isAvailable.value &&
+      OFFLINE.includes(record.value.state ?? '') &&
+      !isBeingRestored(agent, server),
   )
 
   async function check() {
