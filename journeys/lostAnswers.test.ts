@@ -112,6 +112,28 @@ test('a copy that arrived without an answer is not called failed, and shows', as
   await file('run - Copy.sh').waitFor()
 })
 
+test('an upload says what became of it, and why', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'run.sh': 'echo done' } })
+  await app.openServer(server.id, 'Files')
+  await app.page.getByRole('treeitem', { name: 'run.sh' }).waitFor()
+  const paste = (...names: string[]) =>
+    app.page.evaluate(names => {
+      const clipboardData = new DataTransfer()
+      for (const name of names) clipboardData.items.add(new File(['x'], name))
+      document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+    }, names)
+
+  agent.transfers.losesAnswers = true
+  await paste('a.txt')
+  await app.sees(UNSURE)
+  await app.missesText(/uploads? /i)
+  agent.transfers.losesAnswers = false
+  agent.transfers.refusal = { status: 200, text: '{"status":"error","error":"no-space"}' }
+  await paste('b.txt', 'c.txt')
+  await app.sees('2 of 2 uploads to root folder failed')
+  await app.sees('[no-space]')
+})
+
 test('every tab that an agent was too slow for is read again by itself', async ({ app, agent }) => {
   const server = agent.addServer({ title: 'rust_pc', files: { 'run.sh': '' } })
   await app.openServer(server.id)

@@ -17,6 +17,8 @@ export class Transfers {
   breaksOff = false
   /** Takes uploads in, but the connection breaks before the answer. */
   losesAnswers = false
+  /** Stores no upload, and answers so. Some agents do that with HTTP 200. */
+  refusal?: { status: number; text: string }
   private tokens = new Map<string, Transfer>()
 
   offer(read: () => Buffer): string {
@@ -80,6 +82,8 @@ export async function answerUpload(
 
   const transfer = agent.transfers.take(readToken(String(form.get('json'))), 'upload')
   if (!transfer) return end(response, 403, 'Unknown token')
+  const { refusal } = agent.transfers
+  if (refusal) return end(response, refusal.status, refusal.text)
   transfer.write(Buffer.from(await file.arrayBuffer()))
   if (agent.transfers.losesAnswers) return void request.socket.destroy()
   end(response, 200, JSON.stringify({ status: 'ok' }))

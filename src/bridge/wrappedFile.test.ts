@@ -29,9 +29,16 @@ it.each([
   ['no end', FORM, part('{"status" is a word', ''), '{"status" is a word'],
   ['an empty file', FORM, part(''), ''],
   ['an ending after the closing line', FORM, part('a', '\r\n--XYZ--\r\n'), 'a'],
+  ['a reply after the closing line', FORM, part('a', '\r\n--XYZ--{"status":"ok"}'), 'a'],
+  ['a file that reads like a refusal', FORM, part('{"status":"error"}'), '{"status":"error"}'],
 ])('takes the file out of %s', (_, type, body, file) => expect(unwrap(type, body)).toBe(file))
 
 it('says what keeps a body from being read', () => {
   expect(() => findWrapping('multipart/form-data', bytesOf('x'))).toThrow('multipart boundary')
   expect(() => findWrapping(FORM, bytesOf('--XYZ\r\nContent-Type: x'))).toThrow('content start')
+})
+
+it.each(['', '\r\n--XYZ--'])('takes no part of a file for the whole one, with %j at its end', end => {
+  const body = part('a', `${end}{"status":"error","error":"file-error","details":"Locked"}`)
+  expect(() => unwrap(FORM, body)).toThrow('[file-error] Locked')
 })

@@ -38,22 +38,37 @@ const STATUS = ascii('{"status"')
 
 /**
  * How many bytes at the end of a body don't belong to the file. `tail` are its last ones, from the file's begin on. Some
- * agents add their reply in place of the closing line.
+ * agents add their reply, also in place of the closing line. Throws when it says that the file didn't come.
  */
 export function countTrailing({ closing }: Wrapping, tail: Uint8Array): number {
   const end = findLast(tail, closing)
+  const start = findLast(tail, STATUS)
+  const reply = start > end ? readReply(new TextDecoder().decode(tail.subarray(start))) : undefined
+  const refusal = reply ? refusalIn(reply) : undefined
+  if (refusal) throw new Error(refusal)
   if (end >= 0) return tail.length - end
-  const reply = findLast(tail, STATUS)
-  return reply >= 0 && isJson(tail.subarray(reply)) ? tail.length - reply : 0
+  return reply ? tail.length - start : 0
 }
 
-function isJson(bytes: Uint8Array) {
+type Reply = Record<string, unknown>
+
+function readReply(text: string): Reply | undefined {
   try {
-    JSON.parse(new TextDecoder().decode(bytes))
-    return true
+    return JSON.parse(text) as Reply
   } catch {
-    return false
+    return undefined
   }
+}
+
+/** Why a transfer failed although the agent answered it with HTTP 200; nothing when it went well. */
+export function readRefusal(answer: string): string | undefined {
+  const reply = readReply(answer)
+  return reply ? refusalIn(reply) : undefined
+}
+
+function refusalIn({ status, error, details }: Reply) {
+  if (status !== 'error') return undefined
+  return [error && `[${error}]`, details].filter(Boolean).join(' ') || 'The agent gave no reason'
 }
 
 function findLast(bytes: Uint8Array, wanted: Uint8Array) {

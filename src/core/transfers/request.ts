@@ -1,12 +1,16 @@
+import { readRefusal } from '@/bridge/wrappedFile'
 import { unanswered } from '../asking/noAnswer'
 import { buildAgentHttpUrl } from '../connections/addresses'
 import type { AgentConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
+import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
 import { canceled, failed, type Canceled, type TransferOptions } from './transfer'
 
-/** A transfer on which nothing moves for so long has failed. */
+/** A transfer on which nothing moves for so long is over. */
 const STALLED_MS = 60_000
+/** Of what an agent writes beside its refusal. Proxies send whole pages. */
+const REASON_LETTERS = 200
 
 interface AgentRequest extends TransferOptions {
   path: '/download' | '/upload'
@@ -42,9 +46,11 @@ export function requestTransfer(
       request.abort()
     }
     const cancel = () => stop(canceled)
+    /** What was sent whole may have been taken, though nobody says so. */
+    const fail = (reason: TextKey) => (isUpload && isSent ? unanswered : failed(translate(reason)))
     function noteMovement() {
       clearTimeout(stalling)
-      stalling = setTimeout(() => stop(failed(translate('transfers.stalled'))), STALLED_MS)
+      stalling = setTimeout(() => stop(fail('transfers.stalled')), STALLED_MS)
     }
 
     request.open('POST', buildAgentHttpUrl(statusURL, path))
@@ -56,21 +62,30 @@ export function requestTransfer(
     watched.addEventListener('progress', event =>
       onProgress?.({ bytes: event.loaded, total: event.lengthComputable ? event.total : undefined }),
     )
-    request.addEventListener('load', () => {
-      const isOk = request.status >= 200 && request.status < 300
-      const type = request.getResponseHeader('Content-Type') ?? ''
-      // Browsers repeat a request whose connection broke, but a token serves only once.
-      if (isUpload && request.status === 403) return end(unanswered)
-      end(isOk ? { status: 'ok', type, content: request.response } : failed(`HTTP ${request.status}`))
+    request.addEventListener('load', async () => {
+      clearTimeout(stalling)
+      const { status, response: content } = request
+      const failure = isUpload ? await findFault(status, content) : faultOf(status)
+      end(failure ?? { status: 'ok', type: request.getResponseHeader('Content-Type') ?? '', content })
     })
     request.upload.addEventListener('load', () => (isSent = true))
-    request.addEventListener('error', () =>
-      end(isUpload && isSent ? unanswered : failed(translate('transfers.unreachable'))),
-    )
+    request.addEventListener('error', () => end(fail('transfers.unreachable')))
 
     if (signal?.aborted) return end(canceled)
     signal?.addEventListener('abort', cancel)
     noteMovement()
     request.send(body)
   })
+}
+
+const faultOf = (status: number, reason = '') =>
+  status >= 200 && status < 300 ? undefined : failed(`HTTP ${status}${reason && `: ${reason}`}`)
+
+/** Why an agent didn't take an upload stands in its answer, which may come with HTTP 200 all the same. */
+async function findFault(status: number, content: Blob): Promise<Failure | undefined> {
+  const answer = (await content.text()).trim()
+  // Browsers repeat a request whose connection broke, but a token serves only once. The gateway says 502 then.
+  if (status === 403 || (status === 502 && !answer)) return unanswered
+  const refusal = readRefusal(answer)
+  return faultOf(status, answer.slice(0, REASON_LETTERS)) ?? (refusal ? failed(refusal) : undefined)
 }

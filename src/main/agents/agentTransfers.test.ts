@@ -106,6 +106,14 @@ it.each<[string, RequestListener, string]>([
     'content start',
   ],
   [
+    'a refusal at the end of a file',
+    (_, response) => {
+      response.writeHead(200, FORM).write(HEAD)
+      response.end('half{"status":"error","details":"The disk is full"}')
+    },
+    'The disk is full',
+  ],
+  [
     'a connection that breaks',
     (_, response) => {
       response.writeHead(200, { 'content-length': 1_000_000 }).write(content)

@@ -14,9 +14,10 @@ it.each([
 })
 
 it.each([
-  [{ files: 2, folders: 1, failed: 0 }, '', '2 files and 1 folders uploaded successfully to root folder'],
-  [{ files: 0, folders: 1, failed: 0 }, 'a', '1 folders uploaded successfully to a'],
-  [{ files: 2, folders: 0, failed: 5 }, 'a', '5 of 7 uploads to a failed'],
-])('%o into "%s" reads: %s', (result, folder, text) => {
-  expect(describeUpload(result, folder)).toBe(text)
+  [[2, 1, 0, 0], '', '2 files and 1 folders uploaded successfully to root folder'],
+  [[0, 1, 0, 1], 'a', '1 folders uploaded successfully to a'],
+  [[2, 0, 5, 1], 'a', '5 of 8 uploads to a failed'],
+  [[0, 0, 0, 1], 'a', ''],
+] as const)('%j into "%s" reads: %s', ([files, folders, failed, unsure], folder, text) => {
+  expect(describeUpload({ files, folders, failed, unsure }, folder)).toBe(text)
 })

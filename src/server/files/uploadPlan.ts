@@ -31,14 +31,14 @@ interface UploadResult {
   files: number
   folders: number
   failed: number
+  /** Of which nobody knows whether they arrived. */
+  unsure: number
 }
 
-/** How an upload ended, in one line. */
-export function describeUpload({ files, folders, failed }: UploadResult, folder: string): string {
+/** How an upload ended, in one line. Nothing if nobody knows that of any file. */
+export function describeUpload({ files, folders, failed, unsure }: UploadResult, folder: string): string {
   const target = folder || 'root folder'
-  if (failed) return `${failed} of ${files + folders + failed} uploads to ${target} failed`
+  if (failed) return `${failed} of ${files + folders + failed + unsure} uploads to ${target} failed`
   const parts = [files && `${files} files`, folders && `${folders} folders`].filter(Boolean)
-  return parts.length
-    ? `${parts.join(' and ')} uploaded successfully to ${target}`
-    : `Upload completed to ${target}`
+  return parts.length ? `${parts.join(' and ')} uploaded successfully to ${target}` : ''
 }

@@ -3,8 +3,9 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
+import { aboutServer } from '@/core/servers/about'
 import { baseName, folderOf, isSameName, separatorOf } from '@/core/servers/serverFiles'
-import { percentOf } from '@/core/transfers/transfer'
+import { percentOf, type Outcome, type Progress } from '@/core/transfers/transfer'
 import { uploadServerFile } from '@/core/transfers/uploads'
 import type { DroppedItem } from './droppedFiles'
 import type { Transfer } from './TransferList.vue'
@@ -24,12 +25,13 @@ export const uploadsTo = (agent: string, server: string): readonly Transfer[] | 
 /** Puts files and folders into a folder of a server, one after the other, and tells how that ended. */
 export async function upload(agent: string, server: string, folder: string, items: DroppedItem[]) {
   const key = keyOf(agent, server)
-  if (running.has(key)) return notify({ type: 'warning', title: 'Upload already in progress' })
+  const about = aboutServer(agent, server)
+  if (running.has(key)) return notify({ type: 'warning', about, title: 'Upload already in progress' })
   if (!items.length) return console.log('No files to upload')
   try {
     await holdWindow(agent, run(key, { agent, server, folder, items }))
   } catch (cause) {
-    notify({ type: 'error', title: 'Failed to upload files', text: (cause as Error).message })
+    notify({ type: 'error', about, title: 'Failed to upload files', text: (cause as Error).message })
   } finally {
     running.delete(key)
   }
@@ -41,6 +43,9 @@ interface Upload {
   folder: string
   items: DroppedItem[]
 }
+
+/** The last failure of each kind. */
+type Failures = Partial<Record<'error' | 'unsure', Failure>>
 
 async function run(key: string, { agent, server, folder, items }: Upload) {
   const separator = separatorOf(agent)
@@ -54,50 +59,68 @@ async function run(key: string, { agent, server, folder, items }: Upload) {
   )
   const transfers = running.get(key)!
 
-  const missing = await makeFolders(agent, server, foldersFor(plan, folder, separator))
+  const unmade = await makeFolders(agent, server, foldersFor(plan, folder, separator))
+  const failures: Failures = {}
   let failuresInRow = 0
-  let unsure: Failure | undefined
   for (const [place, { path, file }] of plan.entries()) {
     const transfer = transfers[place]!
-    if (!file) transfer.state = missing.has(path) ? 'error' : 'completed'
+    if (!file) transfer.state = endOf(path, unmade.get(path), failures)
     else if (failuresInRow >= PATIENCE) transfer.state = 'error'
     else {
       transfer.state = 'processing'
-      const onProgress = (progress: Parameters<typeof percentOf>[0]) =>
-        (transfer.progress = percentOf(progress))
+      const onProgress = (progress: Progress) => (transfer.progress = percentOf(progress))
       const outcome = await uploadServerFile(agent, { server, filepath: path }, file, { onProgress })
-      transfer.state = outcome.status === 'ok' ? 'completed' : 'error'
       failuresInRow = outcome.status === 'ok' ? 0 : failuresInRow + 1
-      if (outcome.status !== 'error') continue
-      if (outcome.mayBeDone) unsure = outcome
-      console.warn(`[Upload HTTP] ${path}:`, outcome.error, outcome.details)
+      transfer.state = endOf(path, outcome, failures)
     }
   }
-
-  const count = (isFolder: boolean) =>
-    transfers.filter(transfer => transfer.state === 'completed' && transfer.isFolder === isFolder).length
-  const failed = transfers.filter(({ state }) => state === 'error').length
-  const result = { files: count(false), folders: count(true), failed }
-  const type = unsure ? 'warning' : failed ? 'error' : 'success'
-  const duration = failed ? 0 : undefined // perhaps nobody is there to see it
-  notify({ type, title: describeUpload(result, folder), text: unsure && reasonOf(unsure), duration })
+  tellEnd(transfers, failures, folder, aboutServer(agent, server))
 }
 
-/** Makes the folders that aren't there, and answers those that couldn't be made. */
-async function makeFolders(agent: string, server: string, folders: string[]): Promise<Set<string>> {
+function endOf(path: string, outcome: Outcome | undefined, failures: Failures) {
+  if (outcome?.status !== 'error') return 'completed'
+  console.warn(`[Upload HTTP] ${path}:`, outcome.error, outcome.details)
+  const end = outcome.mayBeDone ? 'unsure' : 'error'
+  failures[end] = outcome
+  return end
+}
+
+function tellEnd(transfers: Transfer[], { error, unsure }: Failures, folder: string, about: string) {
+  const count = (state: Transfer['state'], isFolder: boolean) =>
+    transfers.filter(transfer => transfer.state === state && transfer.isFolder === isFolder).length
+  const result = {
+    files: count('completed', false),
+    folders: count('completed', true),
+    failed: count('error', false) + count('error', true),
+    unsure: count('unsure', false) + count('unsure', true),
+  }
+  const title = describeUpload(result, folder)
+  const counted = title && `${result.unsure} of ${transfers.length} uploads: `
+  const reasons = [error && reasonOf(error), unsure && counted + reasonOf(unsure)]
+  notify({
+    type: result.failed ? 'error' : unsure ? 'warning' : 'success',
+    about,
+    title,
+    text: reasons.filter(Boolean).join('\n'),
+    duration: result.failed || unsure ? 0 : undefined, // perhaps nobody is there to see it
+  })
+}
+
+/** Makes the folders that aren't there, and says why others couldn't be made. */
+async function makeFolders(agent: string, server: string, folders: string[]): Promise<Map<string, Failure>> {
   const separator = separatorOf(agent)
-  const failed = new Set<string>()
+  const unmade = new Map<string, Failure>()
   const made = new Set<string>()
   const listed = new Map<string, string[]>()
 
-  /** Undefined when the agent doesn't say: a marker could then hit a file of that name. */
-  async function isThere(path: string): Promise<boolean | undefined> {
+  /** Without the agent's word a marker could hit a file of that name. */
+  async function isThere(path: string): Promise<boolean | Failure> {
     const parent = folderOf(path, separator)
     if (made.has(parent)) return false // it is new, so it holds nothing
     let names = listed.get(parent)
     if (!names) {
       const found = await listNow(agent, server, parent)
-      if (found.status !== 'ok') return undefined
+      if (found.status !== 'ok') return found
       names = found.entries.filter(({ isFolder }) => isFolder).map(({ name }) => name)
       listed.set(parent, names)
     }
@@ -105,14 +128,11 @@ async function makeFolders(agent: string, server: string, folders: string[]): Pr
   }
 
   for (const path of folders) {
-    const isKnown = await isThere(path)
-    if (isKnown) continue
-    const reply = isKnown === false ? await makeFolder(agent, server, path, 60_000) : undefined
-    if (reply?.status === 'ok') made.add(path)
-    else {
-      failed.add(path)
-      console.warn(`Folder creation warning for ${path}:`, reply?.error ?? 'not listed')
-    }
+    const known = await isThere(path)
+    if (known === true) continue
+    const reply = known === false ? await makeFolder(agent, server, path, 60_000) : known
+    if (reply.status === 'ok') made.add(path)
+    else unmade.set(path, reply)
   }
-  return failed
+  return unmade
 }

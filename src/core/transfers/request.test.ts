@@ -1,0 +1,70 @@
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { unanswered } from '../asking/noAnswer'
+import { newConnection } from '../connections/registry'
+import { loadTranslations } from '../texts/texts'
+import { requestTransfer } from './request'
+import { failed } from './transfer'
+
+/** A browser's request whose other end is the test. */
+class FakeRequest extends EventTarget {
+  static last: FakeRequest
+  upload = new EventTarget()
+  status = 0
+  response = new Blob()
+  open() {}
+  setRequestHeader() {}
+  getResponseHeader = () => ''
+  abort() {}
+  send() {
+    FakeRequest.last = this
+  }
+  answer(status: number, text: string) {
+    Object.assign(this, { status, response: new Blob([text]) })
+    this.dispatchEvent(new Event('load'))
+  }
+}
+
+beforeAll(() => loadTranslations('en'))
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('XMLHttpRequest', FakeRequest)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const agent = newConnection({ name: 'Alpha' })
+const send = (path: '/upload' | '/download') =>
+  requestTransfer(agent, { path, body: path === '/upload' ? new FormData() : '{}' })
+const isSent = () => FakeRequest.last.upload.dispatchEvent(new Event('load'))
+
+it.each([
+  [200, '{"status":"ok"}', 'ok'],
+  [200, 'Stored', 'ok'],
+  [200, '{"status":"error","error":"no-space","details":"Disk full"}', failed('[no-space] Disk full')],
+  [507, ' Disk full\n', failed('HTTP 507: Disk full')],
+  [502, 'x'.repeat(9_000), failed(`HTTP 502: ${'x'.repeat(200)}`)],
+  [500, '', failed('HTTP 500')],
+  [403, 'Unknown token', unanswered],
+  [502, '', unanswered],
+])('an upload that is answered with %s %s', async (status, text, outcome) => {
+  const sending = send('/upload')
+  isSent()
+  FakeRequest.last.answer(status, text)
+  expect(await sending).toMatchObject(outcome === 'ok' ? { status: 'ok' } : (outcome as object))
+})
+
+it('takes a file that reads like a refusal for a file', async () => {
+  const fetching = send('/download')
+  FakeRequest.last.answer(200, '{"status":"error"}')
+  expect(await fetching).toMatchObject({ status: 'ok' })
+})
+
+it('calls an upload failed only if it was not sent whole', async () => {
+  const [stuck, silent] = [send('/upload'), send('/upload')]
+  isSent()
+  vi.advanceTimersByTime(60_000)
+  expect(await stuck).toEqual(failed('The transfer has stalled'))
+  expect(await silent).toEqual(unanswered)
+})
