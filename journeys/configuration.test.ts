@@ -88,6 +88,29 @@ test('a mission is chosen and a deprecated parameter swapped, undone and swapped
   expect(agent.requestsFor('server_gameconfig_write')[0]).not.toHaveProperty('hotreload')
 })
 
+test('numbers count as people write them, with a comma and with points between thousands', async ({
+  app,
+  agent,
+}) => {
+  const server = agent.addServer({ ...dayz, gameConfig: { ...dayz.gameConfig, defaultVisibility: 1600 } })
+  agent.titles.features.dayz_pc = {} // nothing to ask before saving
+  await app.openServer(server.id, 'Configuration')
+  const type = async (label: string, text: string) => {
+    await app.field(label).selectText()
+    await app.page.keyboard.type(text)
+  }
+  await type('Time Acceleration', '1,5')
+  await type('Max Players', '1,00')
+  await type('Default Visibility', '4.500')
+  await app.press('Save')
+  await app.sees('Configuration saved successfully')
+  expect(server.gameConfig).toMatchObject({
+    serverTimeAcceleration: 1.5,
+    maxPlayers: 100,
+    defaultVisibility: 4500,
+  })
+})
+
 test('an emptied number is a number again when it is typed anew, and long ones keep their digits', async ({
   app,
   agent,

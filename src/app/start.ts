@@ -18,6 +18,7 @@ import { exceptionHandler } from './ExceptionHandler'
 import { globalMixin } from './globalMixin'
 import { notificationService, notify } from '@/core/notifications/notificationService'
 import { notifyPlugin } from '@/core/notifications/notifyPlugin'
+import { helpNumberFields } from './helpNumberFields'
 import { ignoreStrayDrops } from './ignoreStrayDrops'
 import { returnFocusAfterWork } from './returnFocus'
 import { router } from './router/router'
@@ -80,6 +81,7 @@ watch(areTextsAwaited, isAwaited => isAwaited || void tellLeftEdits())
 installDropdownEdgeFixer()
 returnFocusAfterWork()
 ignoreStrayDrops()
+helpNumberFields()
 forceDarkTheme()
 app.mount('#app')
 void initializeStores()

@@ -1,0 +1,44 @@
+import { firstNumber, withoutGroups } from '@/core/values/typedNumbers'
+
+/**
+ * The browser drops from a number field what doesn't fit its own language, without a word: an English one makes 25 of
+ * "0,25". So a comma goes in as a point wherever decimals are allowed, and of a pasted text the first number.
+ */
+export function helpNumberFields() {
+  document.addEventListener('beforeinput', event => {
+    const { target: field, inputType, data } = event
+    if (!(field instanceof HTMLInputElement) || field.type !== 'number' || !data) return
+    const isWhole = takesWholeNumbers(field)
+
+    if (inputType === 'insertFromPaste' || inputType === 'insertFromDrop') {
+      const number = firstNumber(data, isWhole)
+      if (!number) return
+      event.preventDefault()
+      insert(number)
+    }
+    if (inputType !== 'insertText') return
+    if (data === ',' && !isWhole) {
+      event.preventDefault()
+      if (!insert(',')) insert('.')
+    } else if (data === '.' && isWhole && withoutGroups(field.value) !== field.value) {
+      // The browser takes no second point, so the thousands before it lose theirs.
+      event.preventDefault()
+      field.select()
+      insert(withoutGroups(field.value))
+    }
+  })
+}
+
+/** A field whose `step` doesn't tell says it by its `inputmode`. */
+const takesWholeNumbers = ({ inputMode, step }: HTMLInputElement) =>
+  inputMode === 'numeric' || Number.isInteger(Number(step || 1))
+
+/** Types a text where the cursor stands, so that it can be undone. False when the browser takes nothing of it. */
+function insert(text: string) {
+  let isTaken = false
+  const note = () => (isTaken = true)
+  document.addEventListener('input', note, { capture: true, once: true })
+  document.execCommand('insertText', false, text)
+  document.removeEventListener('input', note, { capture: true })
+  return isTaken
+}
