@@ -57,6 +57,24 @@ test('all servers are stopped side by side, and the operator learns of the one t
   expect(agent.servers.map(({ state }) => state)).toEqual(Array(3).fill('server.stopped'))
 })
 
+test('whoever comes back from a server finds the control center where it was scrolled to', async ({
+  app,
+  agent,
+}) => {
+  for (let count = 0; count < 80; count++) agent.addServer({})
+  await app.open('/control-center')
+  await app.sees('server-2')
+  const scrolledTo = () =>
+    app.page.evaluate(() => document.querySelector('main ul')?.parentElement?.scrollTop ?? 0)
+  await app.page.mouse.move(700, 500)
+  await app.page.mouse.wheel(0, 1_500)
+  await expect.poll(scrolledTo).toBe(1_500)
+  await app.openServer('server-40')
+  await app.sees('Server Events')
+  await app.page.goBack()
+  await expect.poll(scrolledTo).toBe(1_500)
+})
+
 test('closing the window asks first while a server still waits for its start', async ({ app, agent }) => {
   agent.addServer({ name: 'One', state: 'server.running' })
   agent.addServer({ name: 'Two' })
