@@ -14,7 +14,7 @@ test('a newcomer has a message sent to Discord', async ({ app, agent, outside })
   await app.press('Next')
   await app.press(/^Discord WebHook/)
   await app.press('Next')
-  await app.fill('Discord WebHook URL', 'https://elsewhere.example/x')
+  await app.page.keyboard.type('https://elsewhere.example/x') // the step's field has the focus
   await app.sees("This doesn't appear to be a Discord webhook URL")
   await app.fill('Discord WebHook URL', address)
   await app.sees('Discord webhook is valid (Channel: alerts)')

@@ -19,6 +19,13 @@ const stopsIn = (box: HTMLElement, selector: string) =>
     stop.checkVisibility({ visibilityProperty: true }),
   )
 
+/** For what takes the place of the part that had the focus: its first field gets it, else its first button, if any. */
+export function focusFirst(box: HTMLElement): boolean {
+  const start = stopsIn(box, FIELDS)[0] ?? stopsIn(box, STOPS)[0]
+  start?.focus({ preventScroll: true })
+  return !!start
+}
+
 function answerKey(event: KeyboardEvent) {
   if (event.defaultPrevented || event.isComposing) return
   if (event.key === 'Escape') layers.at(-1)?.onEscape?.()
