@@ -5,7 +5,7 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   publicDir: false,
-  ssr: { noExternal: true, external: ['@napi-rs/keyring'] },
+  ssr: { noExternal: true, external: ['@napi-rs/keyring', '@primno/dpapi'] },
   build: {
     ssr: 'src/main/run.ts',
     outDir: 'build/host',

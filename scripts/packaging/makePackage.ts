@@ -24,7 +24,11 @@ interface Runtimes {
   licence?: string
 }
 
-const KEYRINGS = { linux: 'keyring-linux-x64-gnu', win32: 'keyring-win32-x64-msvc' }
+/** What has native parts, and so lies beside the host's own file. */
+const NATIVE_PACKAGES = {
+  linux: ['@napi-rs/keyring', '@napi-rs/keyring-linux-x64-gnu'],
+  win32: ['@napi-rs/keyring', '@napi-rs/keyring-win32-x64-msvc', '@primno/dpapi', 'node-gyp-build'],
+}
 
 /** Puts the built manager and all that it needs, except a browser, into one folder. */
 export function makePackage(platform: PackagePlatform, folder: string, version: string, runtimes: Runtimes) {
@@ -32,10 +36,8 @@ export function makePackage(platform: PackagePlatform, folder: string, version: 
   const app = join(folder, 'app')
   for (const part of ['host', 'page'])
     cpSync(join(root, 'build', part), join(app, 'build', part), { recursive: true })
-  for (const name of ['keyring', KEYRINGS[platform]])
-    cpSync(findLockedPackage(`@napi-rs/${name}`), join(app, 'node_modules', '@napi-rs', name), {
-      recursive: true,
-    })
+  for (const name of NATIVE_PACKAGES[platform])
+    cpSync(findLockedPackage(name), join(app, 'node_modules', name), { recursive: true })
   if (runtimes.licence) copyFileSync(runtimes.licence, join(app, 'licence-node.txt'))
 
   // Empty: this very package starts, also when it was unpacked over an older one that had updates.

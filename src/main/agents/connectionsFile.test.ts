@@ -18,7 +18,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   vi.restoreAllMocks()
-  await rm(folder, { recursive: true })
+  await rm(folder, { recursive: true, maxRetries: 5 }) // a list that was read may just be encrypted
 })
 
 const agent = (name: string, password = 'pass word') => ({
@@ -27,7 +27,6 @@ const agent = (name: string, password = 'pass word') => ({
   username: 'op',
   password,
 })
-const onDisk = async () => JSON.parse(await readFile(path, 'utf8'))
 
 it('keeps the list over a restart, with passwords that only the keyring opens', async () => {
   const list = [agent('a'), { ...agent('b'), displayName: 'Second', autoConnect: false }]
@@ -38,13 +37,13 @@ it('keeps the list over a restart, with passwords that only the keyring opens', 
   if (process.platform !== 'win32') expect((await stat(path)).mode & 0o077).toBe(0)
 })
 
-it('reads plain passwords of older lists and encrypts them at the next change', async () => {
-  await writeFile(path, JSON.stringify([agent('old')]))
+it('encrypts the plain passwords of an older list as soon as it is read', async () => {
+  await writeFile(path, JSON.stringify([agent('old'), agent('without', '')]))
   const file = createConnectionsFile(path, keyring)
   const list = await file.read()
-  expect(list).toEqual([agent('old')])
-  await file.write(list)
-  expect((await onDisk())[0].password).not.toBe('pass word')
+  expect(list).toEqual([agent('old'), agent('without', '')])
+  await expect.poll(() => readFile(path, 'utf8')).not.toContain('pass word')
+  expect(await file.read()).toEqual(list)
 })
 
 it('tells of plain passwords that no keyring will encrypt', async () => {

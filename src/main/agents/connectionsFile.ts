@@ -30,9 +30,21 @@ export function createConnectionsFile(
     }
   }
 
-  /** With a keyring, the next change of the list encrypts what older versions have left plain. */
-  async function tellUnlessKeyringOpens() {
-    if (!(await secrets.isAvailable())) tell({ notice: 'unencrypted' })
+  const encryptEntry = async (entry: FileEntry): Promise<FileEntry> => ({
+    ...entry,
+    password: await secrets.encrypt(entry.password),
+    isPasswordEncrypted: true,
+  })
+
+  /** What was saved before there was a keyring. Nobody waits for this: a locked one asks the operator first. */
+  async function encryptPlain() {
+    if (!(await secrets.isAvailable())) return tell({ notice: 'unencrypted' })
+    await enqueue(async () => {
+      const entries = await readEntries()
+      if (!entries.some(isPlain)) return
+      const safe = await Promise.all(entries.map(entry => (isPlain(entry) ? encryptEntry(entry) : entry)))
+      await replaceFile(path, JSON.stringify(safe))
+    })
   }
 
   async function toPage({ isPasswordEncrypted, ...connection }: FileEntry): Promise<StoredConnection> {
@@ -54,15 +66,15 @@ export function createConnectionsFile(
       const previous = stored.find(entry => entry.name === connection.name && entry.isPasswordEncrypted)
       return previous ? { ...connection, password: previous.password, isPasswordEncrypted: true } : connection
     }
-    if (!(await secrets.canEncrypt())) return connection
-    return { ...connection, password: await secrets.encrypt(connection.password), isPasswordEncrypted: true }
+    return (await secrets.canEncrypt()) ? encryptEntry(connection) : connection
   }
 
   return {
     read: () =>
       enqueue(async () => {
         const entries = await readEntries()
-        if (entries.some(isPlain)) void tellUnlessKeyringOpens()
+        if (entries.some(isPlain))
+          encryptPlain().catch(cause => console.warn('[connectionsStore] Passwords stay unencrypted:', cause))
         return Promise.all(entries.map(toPage))
       }),
 

@@ -7,11 +7,45 @@ const TAG_BYTES = 16
 /** A locked keyring asks the operator for its password; this is the time to type it. */
 const KEYRING_TIMEOUT_MS = 60_000
 
+export function openSecrets(service: string, platform = process.platform): Secrets {
+  const keyring = openKeyring(service)
+  return platform === 'win32' ? protectByAccount(keyring) : keyring
+}
+
+/**
+ * Windows encrypts for the account itself, whether its keyring opens or not. What it can't open was encrypted by an older
+ * version, with the key in the keyring.
+ */
+function protectByAccount(keyring: Secrets): Secrets {
+  async function encrypt(text: string) {
+    const { Dpapi } = await import('@primno/dpapi')
+    return Buffer.from(Dpapi.protectData(Buffer.from(text), null, 'CurrentUser'))
+  }
+
+  return {
+    isAvailable: () =>
+      encrypt('a try').then(
+        () => true,
+        () => false,
+      ),
+    askAgain: keyring.askAgain,
+    encrypt,
+    async decrypt(data) {
+      const { Dpapi } = await import('@primno/dpapi')
+      try {
+        return Buffer.from(Dpapi.unprotectData(data, null, 'CurrentUser')).toString()
+      } catch {
+        return keyring.decrypt(data)
+      }
+    },
+  }
+}
+
 /**
  * The keyring holds one random key under the name `service`; texts are encrypted with it here (AES-256-GCM),
  * since keyrings limit the size of what they keep.
  */
-export function openSecrets(service: string): Secrets {
+function openKeyring(service: string): Secrets {
   let key: Promise<Buffer> | undefined
   let hasFailed = false
 

@@ -164,9 +164,9 @@ export interface PageChannels {
   whenStored(): Promise<void>
 }
 
-/** Encryption with a key that the operating system's keyring keeps; see `openSecrets` in `secrets.ts`. */
+/** Encryption that only the operator's account can undo; see `openSecrets` in `secrets.ts`. */
 export interface Secrets {
-  /** False while the keyring is locked or missing; `encrypt` and `decrypt` reject then. */
+  /** False while the system's keyring is locked or missing; `encrypt` and `decrypt` reject then. */
   isAvailable(): Promise<boolean>
   /** A keyring that didn't open stays closed until this is called, since each attempt may ask the operator. */
   askAgain(): void

@@ -169,6 +169,7 @@ it('stores tokens encrypted, or where no keyring runs for the own account only',
 
   await signIn(noKeyring)
   expect(JSON.parse(await readFile(path, 'utf8'))).toHaveProperty('accessToken')
+  expect(await startManager().hasTokens()).toBe(true) // also once there is a keyring
   if (process.platform !== 'win32') expect((await stat(path)).mode & 0o077).toBe(0)
 })
 

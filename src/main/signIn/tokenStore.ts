@@ -32,7 +32,8 @@ export function createTokenStore(path: string, secrets: StoredSecrets) {
     async getTokens(): Promise<TokenSet | null> {
       try {
         const text = await readFile(path, 'utf8')
-        return JSON.parse((await secrets.canEncrypt()) ? await secrets.decrypt(text) : text) as TokenSet
+        const isPlain = text.startsWith('{') // there was no keyring then
+        return JSON.parse(isPlain ? text : await secrets.decrypt(text)) as TokenSet
       } catch (cause) {
         if (!isMissing(cause)) console.warn('[OAuth] getTokens failed:', (cause as Error).message)
         return null
