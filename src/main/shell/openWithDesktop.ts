@@ -1,8 +1,12 @@
 import { spawn } from 'node:child_process'
+import { isAbsolute } from 'node:path'
 
-const OPENERS: Partial<Record<NodeJS.Platform, [program: string, ...args: string[]]>> = {
-  win32: ['rundll32.exe', 'url.dll,FileProtocolHandler'],
-  darwin: ['open'],
+/** The target is added as the last argument. */
+function findOpener(target: string): [program: string, ...args: string[]] {
+  if (process.platform === 'darwin') return ['open']
+  if (process.platform !== 'win32') return ['xdg-open']
+  // What opens addresses finds no file with letters outside of the system's code page in its path.
+  return ['rundll32.exe', isAbsolute(target) ? 'shell32.dll,ShellExec_RunDLL' : 'url.dll,FileProtocolHandler']
 }
 
 /** Some openers stay until the opened program ends, so one that is still running by then has succeeded. */
@@ -13,7 +17,7 @@ const GRACE_MS = 2_000
  * The target is handed over as one argument, never through a command line.
  */
 export function openWithDesktop(target: string): Promise<void> {
-  const [program, ...args] = OPENERS[process.platform] ?? ['xdg-open']
+  const [program, ...args] = findOpener(target)
 
   return new Promise((resolve, reject) => {
     const opener = spawn(program, [...args, target], { detached: true, stdio: 'ignore' })
