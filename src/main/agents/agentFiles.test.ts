@@ -50,6 +50,14 @@ it('saves many files in a new folder, and replaces none', async () => {
   expect(await readFile(join(folder, 'backup-1', 'world (2).zip'), 'utf8')).toBe('two')
 })
 
+it('saves files whose names this computer may not know, also when they become the same', async () => {
+  const { choose, save } = chooseNames()
+  const place = await choose('logs', true)
+  for (const name of ['12:30.log', '12?30.log', 'aux.log'])
+    expect(await save(place, name, name)).toEqual({ success: true })
+  expect((await readdir(join(folder, 'logs'))).sort()).toEqual(['12_30 (2).log', '12_30.log', '_aux.log'])
+})
+
 it.each([true, false])('leaves nothing where nothing came (folder: %s)', async isFolder => {
   const { choose, save } = chooseNames()
   const place = await choose('backup', isFolder)

@@ -7,7 +7,7 @@ import type { AgentTransfers } from './agentTransfers'
 import type { Answers } from '../channels'
 import type { ExternalEdits } from './externalEdits'
 import { DiskFile } from '../shell/diskFile'
-import { resolveInside } from '../shell/resolveInside'
+import { resolveInside, toFileName } from '../shell/resolveInside'
 import type { ChosenFile } from '../shell/shell'
 import { MINUTE } from '../time'
 import { toReply } from './transferReply'
@@ -106,7 +106,8 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
 }
 
 /** Makes an empty file under the first free name, so that nothing in the folder is replaced. */
-async function reserveName(folder: string, name: string): Promise<string> {
+async function reserveName(folder: string, wanted: string): Promise<string> {
+  const name = toFileName(wanted)
   const { name: stem, ext } = parse(name)
   for (let number = 1; ; number++) {
     const path = resolveInside(folder, number === 1 ? name : `${stem} (${number})${ext}`)

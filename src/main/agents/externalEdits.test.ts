@@ -1,3 +1,4 @@
+import type { FSWatcher } from 'node:fs'
 import { mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -7,6 +8,17 @@ import type { ExternalEditChange, ExternalEditWriting } from '@/bridge/channels'
 import { createExternalEdits } from './externalEdits'
 
 const QUIET_MS = 900 // a change is told 500 ms after the last one
+
+const { watchers } = vi.hoisted(() => ({ watchers: [] as FSWatcher[] }))
+vi.mock('node:fs', async importOriginal => {
+  const fs = await importOriginal<typeof import('node:fs')>()
+  const watch = (...args: Parameters<typeof fs.watch>) => {
+    const watcher = fs.watch(...args)
+    watchers.push(watcher)
+    return watcher
+  }
+  return { ...fs, watch }
+})
 
 let folder: string
 let edits: ReturnType<typeof createExternalEdits>
@@ -164,18 +176,18 @@ describe('opening', () => {
 })
 
 describe('a copy', () => {
-  /** As after a crash: nothing was cleaned up. */
-  const startAnew = () => startManager()
+  /** Nothing is cleaned up, and nobody watches the folder any more, which Windows wouldn't remove then. */
+  const crash = async () => watchers.splice(0).forEach(watcher => watcher.close())
 
   it.each([
     ['at quit', () => edits.cleanupExternalEditSessions()],
-    ['after a crash', async () => {}],
+    ['after a crash', crash],
   ])('stays %s until the server has its content', async (_when, end) => {
     const file = await edit('server.cfg')
     await edits.add('session', 'other.cfg', put('untouched'))
     await writeFile(file, 'new')
     await end()
-    edits = startAnew()
+    edits = startManager()
     expect(await edits.findLeft()).toEqual([file])
     expect(await readdir(join(folder, 'session'))).toEqual(['server.cfg'])
     expect(await edits.findLeft()).toEqual([file])
@@ -192,7 +204,7 @@ describe('a copy', () => {
     await edits.confirmSynced('session', 'server.cfg')
     await writeFile(file, 'second')
     await take('session', 'server.cfg')
-    expect(await startAnew().findLeft()).toEqual([file])
+    expect(await startManager().findLeft()).toEqual([file])
     await edits.confirmSynced('session', 'server.cfg')
     expect(await edits.stop('session')).toEqual({ success: true, left: [] })
     expect(await readdir(folder)).toEqual([])
@@ -212,13 +224,13 @@ describe('a copy', () => {
     const record = join(folder, 'session.json')
     const { synced } = JSON.parse(await readFile(record, 'utf8'))
     await writeFile(record, JSON.stringify({ pid: process.ppid, synced })) // runs as long as this process
-    expect(await startAnew().findLeft()).toEqual([])
+    expect(await startManager().findLeft()).toEqual([])
     expect(await readdir(folder)).toEqual(['session', 'session.json'])
   })
 
   it('of which nothing is noted stays', async () => {
     const file = await edit('server.cfg')
     await writeFile(join(folder, 'session.json'), '{"pid":')
-    expect(await startAnew().findLeft()).toEqual([file])
+    expect(await startManager().findLeft()).toEqual([file])
   })
 })

@@ -11,7 +11,7 @@ import type {
   SaveFileReply,
 } from '@/bridge/channels'
 import { moveOver, temporaryNameFor, whenFree } from '../files/files'
-import { resolveInside } from '../shell/resolveInside'
+import { resolveInside, toFileName } from '../shell/resolveInside'
 import { createEditedCopies, hashFile, hashIfFilled } from './editedCopies'
 import { isProgramFile } from './programFiles'
 import { toReply } from './transferReply'
@@ -149,9 +149,9 @@ export function createExternalEdits({
   /** Where a file lies here, and what no other one may be called then. */
   function placeOf(basePath: string, relativePath: string) {
     // Windows itself leaves blanks and dots at the end of names out.
-    const name =
+    const way =
       platform === 'win32' ? relativePath.replace(/([^. \\/])[. ]+(?=[\\/]|$)/g, '$1') : relativePath
-    const path = resolveInside(basePath, name)
+    const path = resolveInside(basePath, way.replace(/[^\\/]*$/, toFileName))
     return { path, key: platform === 'linux' ? path : path.normalize().toLowerCase() }
   }
 

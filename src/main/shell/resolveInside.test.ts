@@ -1,6 +1,6 @@
 import { win32 } from 'node:path'
 import { expect, it, vi } from 'vitest'
-import { resolveInside } from './resolveInside'
+import { resolveInside, toFileName } from './resolveInside'
 
 it.each(['../x', '/etc/passwd', '.', 'NUL', 'sub/con.txt', 'COM1', 'lpt9.log', 'a.txt:stream', 'aux .cfg'])(
   'refuses "%s", which names no file of the folder',
@@ -10,6 +10,17 @@ it.each(['../x', '/etc/passwd', '.', 'NUL', 'sub/con.txt', 'COM1', 'lpt9.log', '
 it('takes ordinary names', () => {
   for (const path of ['console.txt', 'com/port.cfg', 'nullable', 'a b/lpt.txt'])
     expect(resolveInside('/srv/edit', path)).toContain('edit')
+})
+
+it.each([
+  ['console 12:30:01.log', 'console 12_30_01.log'],
+  ['a*b?c"d<e>f|g\n.txt', 'a_b_c_d_e_f_g_.txt'],
+  ['Aux.cfg', '_Aux.cfg'],
+  ['con:', 'con_'],
+  ['Größe 100%, neu & alt.cfg', 'Größe 100%, neu & alt.cfg'],
+])('calls the file %j %j on the disk', (name, onDisk) => {
+  expect(toFileName(name)).toBe(onDisk)
+  expect(resolveInside('/srv/edit', onDisk)).toContain(onDisk)
 })
 
 it('lets no path out of a folder on Windows', async () => {

@@ -1,14 +1,21 @@
 import { isAbsolute, relative, resolve, sep } from 'node:path'
 
-/** On Windows these are devices or parts of other files, whatever the ending and in every folder. */
-const NO_FILE_NAME = /^(con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³]|conin\$|conout\$)\s*(\.|$)|[:\0]/i
+/** On Windows these are devices, whatever the ending and in every folder. */
+const DEVICE = /^(con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³]|conin\$|conout\$)\s*(\.|$)/i
+
+/** The name that a server's file gets on the operator's disk: the same on every system, as browsers choose it. */
+export function toFileName(name: string): string {
+  const allowed = name.replace(/[:*?"<>|\p{Cc}]/gu, '_')
+  return DEVICE.test(allowed) ? `_${allowed}` : allowed
+}
 
 /**
  * Throws for a path that leads anywhere but to a file or folder below the given one. What is no file name on Windows is
  * refused on every system.
  */
 export function resolveInside(folder: string, relativePath: string) {
-  if (relativePath.split(/[/\\]/).some(name => NO_FILE_NAME.test(name)))
+  // On Windows, what follows a colon is a part of another file.
+  if (relativePath.split(/[/\\]/).some(name => DEVICE.test(name) || /[:\0]/.test(name)))
     throw new Error(`The path "${relativePath}" names no file`)
   const path = resolve(folder, relativePath)
   const way = relative(folder, path)
