@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -228,12 +228,11 @@ test('what the page stores is confirmed only once it is written', async ({ start
     inPage(manager, `localStorage.setItem('a', '${value}'); await hostIpc.whenStored()`)
   await store('1')
   const path = join(userDataDir, 'page-storage.json')
-  const stored = await readFile(path, 'utf8')
-  await rm(path)
-  await mkdir(path) // nothing can be read or written there
+  // Both at once, since the page stores more at any time. Nothing can be read or written in place of a folder.
+  rmSync(path)
+  mkdirSync(path)
   await expect(store('2')).rejects.toThrow('could not be written')
   await rm(path, { recursive: true })
-  await writeFile(path, stored)
   await inPage(manager, 'await hostIpc.whenStored()')
   expect(JSON.parse(await readFile(path, 'utf8'))).toMatchObject({ a: '2' })
 })

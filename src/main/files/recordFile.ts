@@ -14,8 +14,9 @@ export function openRecordFile<T extends object>(path: string, warning: string) 
   let known: Partial<T> = {}
   const listeners = new Set<(changes: Partial<T>) => void>()
 
+  /** Managers never take a member out, so one that is missing was lost with the file, and the page may still know it. */
   function tellChanges(before: Partial<T>, found: Partial<T>) {
-    const keys = Object.keys({ ...before, ...found }) as (keyof T)[]
+    const keys = Object.keys(found) as (keyof T)[]
     const changed = keys.filter(key => JSON.stringify(before[key]) !== JSON.stringify(found[key]))
     if (!changed.length) return
     const changes = Object.fromEntries(changed.map(key => [key, found[key]])) as Partial<T>

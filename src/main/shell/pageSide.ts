@@ -1,4 +1,5 @@
 import type { PageChannels, WindowKey } from './shell'
+import { createStorageKeeper } from './storageKeeper'
 
 /** What the page reports over its binding, as JSON. */
 export type PageReport =
@@ -42,7 +43,7 @@ export function buildPageScript(
 ): string {
   // Some build tools wrap functions in calls of `__name`, which doesn't exist in the page.
   const args = [binding, origins, globals, stored].map(arg => JSON.stringify(arg)).join(', ')
-  return `{ const __name = f => f; (${String(runInPage)})(${args}) }`
+  return `{ const __name = f => f; (${String(runInPage)})(${args}, ${String(createStorageKeeper)}) }`
 }
 
 /** Runs in the page as text, so it can use nothing from outside of itself. */
@@ -51,6 +52,7 @@ function runInPage(
   origins: string[],
   globals: object,
   stored: Record<string, string | null>,
+  createKeeper: typeof createStorageKeeper,
 ) {
   const page = globalThis as unknown as Record<string | symbol, unknown>
   const sendToHost = page[binding] as ((report: string) => void) | undefined
@@ -184,35 +186,21 @@ function runInPage(
     },
     releaseFile,
     findSocket: address => call('shell:find-socket', [address]) as Promise<string>,
-    async whenStored() {
-      await Promise.all(storing)
-      const changes = Object.fromEntries([...notStored].map(key => [key, localStorage.getItem(key)]))
-      if (notStored.size) await keep(changes)
-      if (notStored.size) throw new Error('The changes could not be written to the disk')
-    },
+    whenStored: () => keeper.whenStored(),
   } satisfies PageChannels
 
   // Local storage, which the host keeps as well
 
-  const storing = new Set<Promise<void>>()
-  const notStored = new Set<string>()
+  const keeper = createKeeper(
+    key => localStorage.getItem(key),
+    changes => call('shell:store', [changes]),
+  )
   const { setItem, removeItem } = Storage.prototype
   function store(storage: Storage, key: string, value: string | null) {
     const isNew = storage.getItem(key) !== value
     if (value === null) removeItem.call(storage, key)
     else setItem.call(storage, key, value)
-    if (isNew && storage === localStorage) void keep({ [key]: value })
-  }
-
-  /** Never rejects: what couldn't be written is remembered, and tried again when somebody wants to know. */
-  function keep(changes: Record<string, string | null>) {
-    const keys = Object.keys(changes)
-    const kept = call('shell:store', [changes]).then(
-      () => keys.forEach(key => notStored.delete(key)),
-      () => keys.forEach(key => notStored.add(key)),
-    )
-    storing.add(kept)
-    return kept.finally(() => storing.delete(kept))
+    if (isNew && storage === localStorage) void keeper.keep([key])
   }
   Storage.prototype.setItem = function (key, value) {
     store(this, `${key}`, `${value}`)
