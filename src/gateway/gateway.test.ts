@@ -1,7 +1,8 @@
-import { createServer } from 'node:http'
+import { once } from 'node:events'
+import { createServer, type IncomingMessage } from 'node:http'
 import { type AddressInfo, connect, createServer as createTcpServer } from 'node:net'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { WebSocket } from 'ws'
+import { WebSocket, WebSocketServer } from 'ws'
 import { type SimulatedAgent, startAgent } from '../../simulator/agent/agent'
 import { type Gateway, startGateway } from './gateway'
 
@@ -71,6 +72,24 @@ it('lets the own page sign in, and no other site', async () => {
   expect(await open(gateway.url)).toContain('"username":"root"')
   await expect(open('http://evil.example')).rejects.toThrow('403')
   await expect(open()).rejects.toThrow('403')
+})
+
+it('hands on no cookie with a socket, since it would go to all agents and to the gateway itself', async () => {
+  const hostile = new WebSocketServer({ host: '127.0.0.1', port: 0 })
+  hostile.on('headers', headers => headers.push(`Set-Cookie: a=${'b'.repeat(4_000)}`, 'X-Odd: c'))
+  hostile.on('connection', socket => socket.on('message', data => socket.send(`${data}!`)).send('at once'))
+  await once(hostile, 'listening')
+  const { port } = hostile.address() as AddressInfo
+  const socket = new WebSocket(`${gateway.url.replace('http', 'ws')}/ws?host=127.0.0.1&port=${port}&tls=0`, {
+    origin: gateway.url,
+  })
+  const heard: string[] = []
+  socket.on('message', data => heard.push(String(data))).on('open', () => socket.send('hello'))
+  const [{ headers }] = (await once(socket, 'upgrade')) as [IncomingMessage]
+  expect(Object.keys(headers).sort()).toEqual(['connection', 'sec-websocket-accept', 'upgrade'])
+  await expect.poll(() => heard).toEqual(['at once', 'hello!'])
+  socket.close()
+  hostile.close()
 })
 
 it('goes on, whatever is asked and answered', async () => {

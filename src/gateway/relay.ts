@@ -1,6 +1,7 @@
 import { type IncomingMessage, request as sendRequest, type ServerResponse } from 'node:http'
 import { connect, type Socket } from 'node:net'
 import { pipeline } from 'node:stream'
+import { connectBy, relayUpgrade } from '../main/agents/socketRelay'
 
 /** What an agent offers beside its socket: the status document, the sign-in probe and the transfer of files. */
 const AGENT_ROUTES = ['GET /', 'GET /ws', 'POST /download', 'POST /upload']
@@ -8,9 +9,6 @@ const AGENT_ROUTES = ['GET /', 'GET /ws', 'POST /download', 'POST /upload']
 /** Kinds of content that no browser runs. Everything else goes on as plain bytes. */
 const HARMLESS_CONTENT = /^(application\/json|application\/octet-stream|multipart\/form-data|text\/plain)\b/i
 const PASSED_HEADERS = ['content-length', 'content-encoding', 'retry-after']
-
-/** How long an agent may take to let a socket open. */
-const UPGRADE_TIMEOUT_MS = 15_000
 
 interface Target {
   isTls: boolean
@@ -44,27 +42,21 @@ export function readTarget(query: URLSearchParams): Target {
 
 /** Carries the page's traffic to agents. `openSafely` connects to one that encrypts, or rejects. */
 export function createRelay(openSafely: (origin: string) => Promise<Socket>) {
-  function relayRequest(
-    { isTls, host, port, origin, path, name }: Target,
-    request: IncomingMessage,
-    response: ServerResponse,
-  ) {
-    if (!AGENT_ROUTES.includes(`${request.method} ${path}`)) return void response.writeHead(403).end()
-
+  /** Asks the agent the same, without what would tell it of the page. */
+  function repeat({ isTls, host, port, origin, path, name }: Target, request: IncomingMessage) {
     const { origin: _origin, referer: _referer, cookie: _cookie, ...headers } = request.headers
-    const relayed = sendRequest({
+    return sendRequest({
       method: request.method,
       path,
-      headers: { ...headers, host: name, connection: 'close' },
-      createConnection(_options, done) {
-        if (!isTls) return connect({ host, port })
-        openSafely(origin).then(
-          connection => done(null, connection),
-          cause => done(cause, undefined as never),
-        )
-        return undefined
-      },
+      headers: { ...headers, host: name },
+      createConnection: isTls ? connectBy(() => openSafely(origin)) : () => connect({ host, port }),
     })
+  }
+
+  function relayRequest(target: Target, request: IncomingMessage, response: ServerResponse) {
+    if (!AGENT_ROUTES.includes(`${request.method} ${target.path}`)) return void response.writeHead(403).end()
+
+    const relayed = repeat(target, request).setHeader('connection', 'close')
     relayed.on('response', answer => {
       try {
         const { statusCode = 0 } = answer
@@ -87,27 +79,8 @@ export function createRelay(openSafely: (origin: string) => Promise<Socket>) {
     request.pipe(relayed)
   }
 
-  /** Repeats the upgrade towards the agent; from then on both ends speak to each other directly. */
-  async function relaySocket(
-    { isTls, host, port, origin, name }: Target,
-    request: IncomingMessage,
-    page: Socket,
-    head: Buffer,
-  ) {
-    const agent = isTls ? await openSafely(origin) : connect({ host, port })
-    agent.on('error', () => {}) // it closes then
-    agent.on('close', () => page.destroySoon())
-    page.on('close', () => agent.destroySoon())
-    if (page.destroyed) return void agent.destroy()
-
-    agent.setTimeout(UPGRADE_TIMEOUT_MS, () => agent.destroy())
-    agent.once('data', () => agent.setTimeout(0))
-    const { origin: _origin, cookie: _cookie, ...headers } = request.headers
-    const lines = Object.entries({ ...headers, host: name }).map(([key, value]) => `${key}: ${value}\r\n`)
-    agent.write(`GET /ws HTTP/1.1\r\n${lines.join('')}\r\n`)
-    agent.write(head)
-    page.pipe(agent).pipe(page)
-  }
+  const relaySocket = (target: Target, request: IncomingMessage, page: Socket, head: Buffer) =>
+    relayUpgrade(page, head, repeat({ ...target, path: '/ws' }, request))
 
   return { request: relayRequest, socket: relaySocket }
 }

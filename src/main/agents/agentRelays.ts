@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { createServer, request as sendRequest, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { pipeline } from 'node:stream/promises'
+import { connectBy, relayUpgrade } from './socketRelay'
 
 interface AgentRelaysOptions {
   /** Opens a connection on which the agent has shown a good certificate; resolves with nothing after any other. */
@@ -61,13 +62,7 @@ async function openRelay(origin: string, { connect, pageOrigin }: AgentRelaysOpt
       method: request.method,
       path,
       headers: replaceHeaders(request, { host, connection: 'close' }),
-      createConnection(_options, done) {
-        openConnection().then(
-          connection => done(null, connection),
-          cause => done(cause, undefined as never),
-        )
-        return undefined
-      },
+      createConnection: connectBy(openConnection),
     })
     onward.on('error', () => {}) // once the answer has begun, its own end tells
     onward.on('upgrade', (_reply, connection) => {
@@ -88,27 +83,19 @@ async function openRelay(origin: string, { connect, pageOrigin }: AgentRelaysOpt
     await pipeline(reply, response)
   }
 
-  async function relaySocket(request: IncomingMessage, socket: Socket, head: Buffer) {
-    const path = readPath(request)
-    const connection = await openConnection()
-    if (socket.destroyed) return void connection.destroy()
-
-    const headers = replaceHeaders(request, { host })
-    const lines = headers.flatMap((name, place) => (place % 2 ? [] : `${name}: ${headers[place + 1]}\r\n`))
-    connection.write(`${request.method} ${path} HTTP/1.1\r\n${lines.join('')}\r\n`, 'latin1')
-    connection.write(head)
-    socket.pipe(connection).pipe(socket)
-    socket.on('close', () => connection.destroySoon())
-    connection.on('close', () => socket.destroySoon())
-  }
-
   const server = createServer({ requestTimeout: 0 }) // large uploads take longer than what is usual
   server.on('request', (request, response) => {
     relayRequest(request, response).catch(() => response.destroy())
   })
   server.on('upgrade', (request, socket: Socket, head) => {
     socket.on('error', () => {}) // its closing says enough
-    relaySocket(request, socket, head).catch(() => socket.destroy())
+    try {
+      const headers = replaceHeaders(request, { host })
+      const createConnection = connectBy(openConnection)
+      relayUpgrade(socket, head, sendRequest({ path: readPath(request), headers, createConnection }))
+    } catch {
+      socket.destroy()
+    }
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
