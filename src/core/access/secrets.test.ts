@@ -28,6 +28,17 @@ it.each([
   expect(maskSecretText(line, '?')).toBe(masked)
 })
 
+it('hides a long secret whole', () => {
+  expect(maskSecretText(`"private_key":"BEGIN ${'MII '.repeat(1_000)}",`, '?')).toBe('"private_key":?,')
+  expect(maskSecretText(`-token=${'a'.repeat(10_000_000)} -x`, '?')).toBe('-token=? -x')
+})
+
+it.each(['token', '://a:'])('reads a text full of %j without holding up the page', part => {
+  const begun = process.cpuUsage()
+  maskSecretText(part.repeat(50_000))
+  expect(process.cpuUsage(begun).user).toBeLessThan(5_000_000) // microseconds
+})
+
 it('hides launch arguments in what is sent away, also where the value is an argument of its own', () => {
   const record = {
     rcon_password: 'x',

@@ -2,17 +2,21 @@ const SECRETS =
   'passw|passphrase|passcode|secret|token|api_?key|access_?key|private_?key|credential|authorization|cookie|auth_code|two_factor|gslt|setsteamaccount'
 const SECRET_NAME = new RegExp(`${SECRETS}|^pin$`, 'i')
 
-const QUOTED = '"(?:[^"\\\\]|\\\\.)*"|\'[^\']*\''
+// What leads to a secret has a limit: a long text full of such beginnings would take minutes. The secret itself has
+// none, so that no rest of a long key shows.
+
+const QUOTED = '"[^"\\\\]*(?:\\\\.[^"\\\\]*)*"|\'[^\']*\''
 /** Up to a blank, or up to the next `?name=` or `&name=` of an address. */
-const BARE = '(?:(?![?&][\\w.]+=)\\S)+'
+const BARE = '(?:[^\\s?&]+|[?&](?![\\w.]{1,2000}=))+'
 /** `-rconPassword=x`, `+rcon.password "x y"`, `"token":"x"`, `Authorization: Bearer x` and the like. */
 const SECRET_IN_TEXT = new RegExp(
-  `((?:${SECRETS})[\\w.-]*["']?(?:\\s*[=:]\\s*|\\s+)(?:(?:bearer|basic)\\s+)?)(?:${QUOTED}|${BARE})`,
+  `((?:${SECRETS})[\\w.-]{0,2000}["']?(?:\\s{0,2000}[=:]\\s{0,2000}|\\s{1,2000})(?:(?:bearer|basic)\\s{1,2000})?)(?:${QUOTED}|${BARE})`,
   'gi',
 )
 /** The password in `ftp://user:password@host`, and what makes the address of a webhook a key to it. */
-const SECRET_IN_ADDRESS = /(:\/\/[^\s:/@"']*:)(?!\d+\/)[^\s"']+(?=@)|(\/api\/webhooks\/)[^\s"'<>]+/gi
-const SECRET_FLAG = new RegExp(`^[-+/][\\w.-]*(?:${SECRETS})[\\w.-]*$`, 'i')
+const SECRET_IN_ADDRESS =
+  /(:\/\/[^\s:/@"']{0,2000}:)(?!\d{1,2000}\/)[^\s"']{1,2000}(?=@)|(\/api\/webhooks\/)[^\s"'<>]+/gi
+const SECRET_FLAG = new RegExp(`^[-+/][\\w.-]{0,2000}(?:${SECRETS})[\\w.-]{0,2000}$`, 'i')
 
 /** Members that hold the words with which a game is started. */
 const LAUNCH_WORDS = /^(launch|start(up)?)_?(param|arg|command)|^command_?line/i
