@@ -1,4 +1,4 @@
-import { spawn, type ChildProcess } from 'node:child_process'
+import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
   closeSync,
@@ -208,10 +208,15 @@ async function tryBrowser(
 
   // In a process group of its own, the browser outlives Ctrl+C until the host has closed it in good order.
   const detached = process.platform !== 'win32'
+  const env = findEnvironment(profileDir)
   const deadline = Date.now() + timeoutMs
   while (Date.now() < deadline) {
     prepareProfile(join(profileDir, 'Default')) // each time, since a browser that still closes writes last
-    const child = spawn(program, args, { detached, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
+    const child = spawn(program, args, {
+      detached,
+      env,
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    })
     const exited = new Promise<number | null>(resolve => {
       child.on('exit', resolve)
       child.on('error', () => resolve(-1))
@@ -242,7 +247,7 @@ async function tryBrowser(
           : undefined,
         openWindow(address) {
           // Started again, the program hands the address over to the running browser and ends.
-          spawn(program, [...common, `--app=${address}`], { detached, stdio: 'ignore' })
+          spawn(program, [...common, `--app=${address}`], { detached, env, stdio: 'ignore' })
             .on('error', cause => console.warn('[Shell] No window opens:', cause))
             .unref()
         },
@@ -264,6 +269,13 @@ function findProfileDir(program: string, wanted: string): string {
   if (!snap) return wanted
   const hash = createHash('sha256').update(wanted).digest('hex')
   return join(homedir(), 'snap', snap, 'common', `profile-${hash.slice(0, 16)}`)
+}
+
+/** On Linux the browser finds a path with other letters than those of English only where the locale is UTF-8. */
+function findEnvironment(profileDir: string): NodeJS.ProcessEnv {
+  const isPlain = process.platform !== 'linux' || /^\p{ASCII}*$/u.test(profileDir)
+  if (isPlain || /^UTF-?8/i.test(String(spawnSync('locale', ['charmap']).stdout))) return process.env
+  return { ...process.env, LC_ALL: 'C.UTF-8' }
 }
 
 function placeFlags(bounds?: Bounds): string[] {
