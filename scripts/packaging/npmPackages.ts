@@ -1,7 +1,8 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { StartFailure } from '../../src/main/shell/startFailure'
 import { root } from './paths'
 
 /** Node.js for the packages: the same version for each system, with the sums of its npm packages. */
@@ -37,9 +38,10 @@ function fetchPackage(name: string, version: string, sum: string): string {
   rmSync(incoming, { recursive: true, force: true })
   mkdirSync(incoming, { recursive: true })
   const shell = process.platform === 'win32' // npm is a .cmd file there
-  const archive = execFileSync('npm', ['pack', `${name}@${version}`, '--silent'], { cwd: incoming, shell })
-    .toString()
-    .trim()
+  const npm = spawnSync('npm', ['pack', `${name}@${version}`, '--silent'], { cwd: incoming, shell })
+  if (npm.status !== 0)
+    throw new StartFailure(`${name} ${version} could not be fetched. Making packages needs a network.`)
+  const archive = npm.stdout.toString().trim()
   const found = createHash('sha512')
     .update(readFileSync(join(incoming, archive)))
     .digest('base64')
