@@ -1,4 +1,4 @@
-import { readdir, rm, writeFile } from 'node:fs/promises'
+import { readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 
 /** Running managers put a file of this name, ended by their process id, into folders that they share. */
@@ -6,10 +6,6 @@ export const INSTANCE_MARK = '.instance-'
 
 export function markInUse(folder: string) {
   return writeFile(join(folder, INSTANCE_MARK + process.pid), '')
-}
-
-export function unmark(folder: string) {
-  return rm(join(folder, INSTANCE_MARK + process.pid), { force: true })
 }
 
 /** Marks of managers that have crashed don't count. */
