@@ -1,5 +1,6 @@
 import { dayz, reforger } from '../simulator/games'
 import type { App } from './harness/app'
+import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
 
 const unsaved = 'Unsaved Changes — Save'
@@ -52,6 +53,23 @@ test('the warning also goes for whoever left the form while it was saved', async
   await app.sees(/^Admin password is empty/)
   written.release()
   await app.missesText(/^Admin password is empty/)
+  await app.sees(`${server.id} · ${AGENT}`) // the message names the server that was left
+})
+
+test('a save that lost its answer is no failure, and what is read then counts everywhere', async ({
+  app,
+  agent,
+}) => {
+  const server = agent.addServer({ ...dayz, gameConfig: { ...dayz.gameConfig, passwordAdmin: '' } })
+  agent.titles.features.dayz_pc = {}
+  await app.openServer(server.id, 'Configuration')
+  await app.fill('Admin Password', 'geheim')
+  agent.loseAnswer('server_gameconfig_write')
+  await app.press('Save')
+  await app.sees('The agent did not answer in time. It may have done it all the same.')
+  await app.missesText(/^Admin password is empty/)
+  await app.missesText(unsaved)
+  expect(await app.page.getByRole('button', { name: 'Save', exact: true }).isEnabled()).toBe(true)
 })
 
 test('a mission is chosen and a deprecated parameter swapped, undone and swapped again', async ({
@@ -133,6 +151,7 @@ test('an emptied number is a number again when it is typed anew, and long ones k
   await app.press('General')
   await app.fill('Max Players', '48')
   await app.press('Save')
+  await app.within(/^The list "game.mods" has changed on the server/).press('Yes')
   await app.sees('Configuration saved successfully')
   expect(server.gameConfig).toMatchObject({ gameHostRegisterPort: 2010, owner: 76561198000000001n })
   expect(server.gameConfig.game).toMatchObject({ maxPlayers: 48, rcon: 'on' })

@@ -92,6 +92,40 @@ test('a save changes only what was edited here, and waits where the server runs'
   expect(dayz.record.process).toMatchObject({ ip: '10.0.0.3', launch_on_startup: true })
 })
 
+test('a list that somebody else has changed meanwhile is not overwritten without a word', async ({
+  app,
+  agent,
+}) => {
+  const process = { launch_params: ['-old'] }
+  const dayz = agent.addServer({ record: { process } })
+  await app.openServer(dayz.id, 'Settings')
+  const next = app.page.getByPlaceholder('Add new launch parameter...')
+  await next.fill('-mine')
+  await next.press('Enter')
+  dayz.record.process!.launch_params = ['-old', '-theirs']
+  await save(app)
+  const question = app.within(/^The list "Launch Params" has changed on the server/)
+  await question.sees('-theirs')
+  await app.page.keyboard.press('Space') // still typing: that answers nothing
+  await question.press('No')
+  expect(agent.requestsFor('server_update')).toEqual([])
+
+  const before = structuredClone(dayz.record)
+  agent.answer('server', () => ({ server: before })) // as it shows for some seconds after a save
+  await next.fill('-theirs')
+  await next.press('Enter')
+  await save(app)
+  await app.sees('Configuration updated')
+  expect(dayz.record.process?.launch_params).toEqual(['-old', '-mine', '-theirs'])
+
+  await app.openServer(dayz.id, 'Server Events')
+  await app.openServer(dayz.id, 'Settings')
+  await app.field('Auto-Start Server').click()
+  await save(app)
+  await expect.poll(() => dayz.record.process?.launch_on_startup).toBe(true)
+  expect(dayz.record.process?.launch_params).toEqual(['-old', '-mine', '-theirs'])
+})
+
 test('an operator plans how players are warned and kicked', async ({ app, agent }) => {
   const dayz = agent.addServer()
   await app.openServer(dayz.id, 'Settings')

@@ -1,33 +1,47 @@
 import { askAgent } from '@/core/asking/askAgent'
+import { unreadable } from '@/core/asking/noAnswer'
 import { wsBus } from '@/core/connections/wsBus'
+import { rememberSaves } from '@/core/editing/recentSaves'
 import type { Failure } from '@/core/protocol/envelope'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { isPlainObject } from '@/core/values/isPlainObject'
 
 type ReadConfig = { status: 'ok'; content: GameConfigDocument } | Failure
 
-/** An answer without a configuration counts as failed, so that nothing can be saved over the real one. */
+const saves = rememberSaves<GameConfigDocument>()
+const keyOf = (agent: string, server: string) => `${agent}\n${server}`
+
+/**
+ * All views of the server hear of what was read. An answer without a configuration counts as failed, so that nothing can
+ * be saved over the real one.
+ */
 export async function readGameConfig(agent: string, server: string): Promise<ReadConfig> {
   const reply = await askAgent(agent, 'server_gameconfig_read', { server })
   if (reply.status !== 'ok') return reply
-  const content: unknown = reply.parameters?.content
-  return isPlainObject(content)
-    ? { status: 'ok', content }
-    : { status: 'error', error: 'unreadable', details: '' }
+  if (!isPlainObject(reply.parameters?.content)) return unreadable
+  const content = saves.correct(keyOf(agent, server), reply.parameters.content)
+  wsBus.emit('game-config', { agent, server, content })
+  return { status: 'ok', content }
 }
 
 /**
- * `hotreload` is only sent for games that can reload while they run. All views of the server hear of what was stored, also
- * when the editor has gone meanwhile, so `content` must not change any more.
+ * Writes `content` in place of what was `read` just before. `hotreload` is only sent for games that can reload while they
+ * run. All views of the server hear of it, also when the editor has gone meanwhile, so `content` must not change any more.
  */
 export async function writeGameConfig(
   agent: string,
   server: string,
-  content: GameConfigDocument,
-  hotreload?: boolean,
+  {
+    read,
+    content,
+    hotreload,
+  }: { read: GameConfigDocument; content: GameConfigDocument; hotreload?: boolean },
 ) {
   const sent = { server, content, ...(hotreload !== undefined && { hotreload }) }
   const reply = await askAgent(agent, 'server_gameconfig_write', sent)
-  if (reply.status === 'ok') wsBus.emit('game-config-saved', { agent, server, content })
+  if (reply.status === 'ok') {
+    saves.add(keyOf(agent, server), read, content)
+    wsBus.emit('game-config', { agent, server, content })
+  } else if (reply.mayBeDone) wsBus.emit('game-config', { agent, server })
   return reply
 }

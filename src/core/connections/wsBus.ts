@@ -17,8 +17,8 @@ interface BusEvents {
   reconnect: string
   /** Every message of every agent, answers included. */
   data: AgentData
-  /** A copy of the game configuration that the agent has stored for a server. */
-  'game-config-saved': { agent: string; server: ServerId; content: GameConfigDocument }
+  /** A server's game configuration, as it was just read or saved; without `content`, it may have changed. */
+  'game-config': { agent: string; server: ServerId; content?: GameConfigDocument }
 }
 
 type BusEvent = keyof BusEvents

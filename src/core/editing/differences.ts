@@ -17,11 +17,14 @@ export function differingPaths(before: object, after: object, parent = ''): stri
   })
 }
 
+/** A record as it was read, as it is edited here, and as the agent holds it now. */
+export type Sides<Value> = Record<'base' | 'mine' | 'theirs', Value>
+
 /**
  * What `mine` changed since `base`, on top of `theirs`, so that two who edit the same record undo nothing of each other.
  * Lists count as a whole. The result shares parts with all three.
  */
-export function mergeEdits<Value>({ base, mine, theirs }: Record<'base' | 'mine' | 'theirs', Value>): Value {
+export function mergeEdits<Value>({ base, mine, theirs }: Sides<Value>): Value {
   if (!differingPaths({ value: base }, { value: mine }).length) return theirs
   if (!isPlainObject(mine) || !isPlainObject(theirs)) return mine
   const before: Values = isPlainObject(base) ? base : {}
@@ -30,4 +33,26 @@ export function mergeEdits<Value>({ base, mine, theirs }: Record<'base' | 'mine'
     mergeEdits({ base: before[key], mine: mine[key], theirs: theirs[key] }),
   ])
   return Object.fromEntries(merged.filter(([, value]) => value !== undefined)) as Value
+}
+
+/** The members that lead to a list, and what the agent holds in it. */
+export interface ContestedList {
+  path: string[]
+  entries: unknown[]
+}
+
+/**
+ * The lists that were edited here, and have since changed at the agent to something else: `mergeEdits` would undo that,
+ * so whoever saves is asked first. An absent list is an empty one.
+ */
+export function contestedLists({ base, mine, theirs }: Sides<unknown>, path: string[] = []): ContestedList[] {
+  if ([base, mine, theirs].some(Array.isArray)) {
+    const [before, edited, now] = [base, mine, theirs].map(list => writeExactJson(list ?? []))
+    const isContested = before !== edited && before !== now && edited !== now
+    return isContested ? [{ path, entries: Array.isArray(theirs) ? theirs : [] }] : []
+  }
+  const [before, edited, now] = [base, mine, theirs].map(part => (isPlainObject(part) ? part : {}))
+  return [...new Set([...Object.keys(edited!), ...Object.keys(now!)])].flatMap(name =>
+    contestedLists({ base: before![name], mine: edited![name], theirs: now![name] }, [...path, name]),
+  )
 }

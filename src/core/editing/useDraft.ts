@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import type { TextKey } from '../texts/keys'
 import { plainCopy } from '../values/exactNumbers'
-import { differingPaths, mergeEdits } from './differences'
+import { differingPaths, mergeEdits, type Sides } from './differences'
 import { useLeaveGuard } from './leaveGuard'
 
 /**
@@ -12,9 +12,12 @@ import { useLeaveGuard } from './leaveGuard'
  */
 export function useDraft<Values extends object>({
   question,
+  merge = mergeEdits,
   isBusy = () => false,
 }: {
   question?: TextKey
+  /** Puts edits on top of what the agent holds now. */
+  merge?: (sides: Sides<Values>) => Values
   /** While the form itself works, nobody is asked: its save, or the end of what it edits, is under way. */
   isBusy?: () => boolean
 } = {}) {
@@ -43,7 +46,7 @@ export function useDraft<Values extends object>({
     /** Takes over what the agent holds, beneath the edits. */
     refresh(values: Values) {
       const edits = saved.value && draft.value && { base: saved.value, mine: draft.value }
-      const edited = edits ? mergeEdits({ ...edits, theirs: values }) : values
+      const edited = edits ? merge({ ...edits, theirs: values }) : values
       load(values)
       draft.value = plainCopy(edited)
     },

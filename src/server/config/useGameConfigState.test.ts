@@ -18,6 +18,7 @@ vi.mock('@/core/asking/askAgent', () => ({
 }))
 
 let screen: EffectScope
+let servers = 0
 beforeEach(() => {
   vi.useFakeTimers()
   screen = effectScope()
@@ -29,7 +30,9 @@ afterEach(() => {
 
 async function open(title: string, content: unknown) {
   agent.content = content
-  const state = screen.run(() => useGameConfigState('Alpha', 's1', getGameConfigSchema(title)))!
+  const schema = getGameConfigSchema(title)
+  const server = `server-${++servers}` // what was saved on one doesn't concern the next
+  const state = screen.run(() => useGameConfigState('Alpha', server, schema, async () => true))!
   await state.loadConfig()
   return state
 }
@@ -116,13 +119,14 @@ it('a refused save changes nothing, and an earlier success does not wipe its mar
 
 it("takes the agent's list of mods over before it writes, unless the operator changed it", async () => {
   const [old, fresh, own] = [[{ modId: 'A' }], [{ modId: 'B' }], [{ modId: 'C' }]]
-  const state = await open('arma_reforger_pc', { game: { name: 'Everon', mods: old } })
+  const motd = 'Two\nlines' // go back as they came, since nobody edits them
+  const state = await open('arma_reforger_pc', { motd, game: { name: 'Everon', mods: old } })
   state.setValue('game.name', 'Arland')
-  agent.content = { game: { name: 'Everon', mods: fresh } }
+  agent.content = { motd, game: { name: 'Everon', mods: fresh } }
   await (
     await startSave(state)
   )('ok')
-  expect(agent.content).toEqual({ game: { name: 'Arland', mods: fresh } })
+  expect(agent.content).toEqual({ motd, game: { name: 'Arland', mods: fresh } })
   expect(state.hasChanges.value).toBe(false)
 
   state.replaceConfig({ game: { name: 'Arland', mods: own } })

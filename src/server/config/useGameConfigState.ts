@@ -1,16 +1,15 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { useLoad } from '@/core/asking/useLoad'
 import { holdAgent } from '@/core/connections/agentWork'
-import { mergeEdits } from '@/core/editing/differences'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
-import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
+import { aboutServer } from '@/core/servers/about'
 import { pause } from '@/core/values/time'
+import type { AskAboutLists } from '../listQuestion'
 import { readKey, writeKey } from './configKeys'
-import { readGameConfig, writeGameConfig } from '../gameConfigRequests'
 import { escapeConfigNewlines, findFaults } from './configValues'
 import type { GameConfigSchema } from './schemas/gameConfigSchema'
+import { useStoredConfig } from './useStoredConfig'
 
 const HISTORY_LENGTH = 50
 const PAUSE_BEFORE_WRITE_MS = 500
@@ -27,46 +26,40 @@ interface ConfigChange {
 export type SaveStatus = 'idle' | 'saving' | 'saved' | 'error'
 
 /**
- * The configuration of a server while it is edited: as the agent holds it, as the operator has changed it, and the way
- * back and forth between the changes. `undefined` as a value means that the key is absent.
+ * The configuration of a server while its form is open, and the way back and forth between the operator's changes.
+ * `undefined` as a value means that the key is absent.
  */
-export function useGameConfigState(agent: string, server: string, schema: GameConfigSchema) {
-  const config = shallowRef<GameConfigDocument>({})
-  /** As last read or saved; none before the first read, and then there is nothing to save. */
-  const snapshot = shallowRef<GameConfigDocument>()
+export function useGameConfigState(
+  agent: string,
+  server: string,
+  schema: GameConfigSchema,
+  mayOverwrite: AskAboutLists,
+) {
+  const { config, saved, failure, hasChanges, load, save } = useStoredConfig(
+    agent,
+    server,
+    mayOverwrite,
+    // Flat configurations hold no real line breaks. In the others only what is edited gets them escaped.
+    schema.style === 'key_value' ? escapeConfigNewlines : undefined,
+  )
   /** The values that the operator has left fields with, by key. */
   const leftValues = shallowRef<GameConfigDocument>({})
   const saveStatus = ref<SaveStatus>('idle')
   const history = shallowRef<ConfigChange[]>([])
   const undone = shallowRef<ConfigChange[]>([])
 
-  const ready = computed(() => snapshot.value !== undefined)
+  const ready = computed(() => config.value !== undefined)
   const processing = computed(() => saveStatus.value === 'saving')
-  const hasChanges = computed(() => ready.value && !isSame(config.value, snapshot.value))
 
   let statusTimer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(statusTimer))
 
-  const { failure, load: loadConfig } = useLoad(
-    () => readGameConfig(agent, server),
-    ({ content }) => take(content),
-  )
-
-  /** Puts what the agent holds now beneath the edits. */
-  function take(content: GameConfigDocument) {
-    const found = escapeConfigNewlines(content)
-    if (snapshot.value && isSame(found, snapshot.value)) return snapshot.value
-    const edits = hasChanges.value && { base: snapshot.value!, mine: config.value }
-    config.value = edits ? mergeEdits({ ...edits, theirs: found }) : found
-    return (snapshot.value = found)
-  }
-
-  const getValue = (key: string) => readKey(config.value, key, schema.style)
+  const getValue = (key: string) => readKey(config.value!, key, schema.style)
   const putValue = (key: string, value: unknown) =>
-    (config.value = writeKey(config.value, key, value, schema.style))
+    (config.value = writeKey(config.value!, key, value, schema.style))
 
   function setValue(key: string, value: unknown) {
-    const [before, oldValue] = [config.value, getValue(key)]
+    const [before, oldValue] = [config.value!, getValue(key)]
     if (value === oldValue) return
     const after = putValue(key, value)
     if (after === before) return
@@ -109,31 +102,26 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     clearTimeout(statusTimer)
     saveStatus.value = 'saving'
     await holdAgent(agent, pause(PAUSE_BEFORE_WRITE_MS))
-
-    // What others have saved since, and the agent itself, such as the list of mods, must not go back to its older state.
-    const now = await readGameConfig(agent, server)
-    if (now.status === 'ok') take(now.content)
-    const sent = plainCopy(config.value)
     const covered = { done: history.value, undone: undone.value }
-    const reply = now.status === 'ok' ? await writeGameConfig(agent, server, sent, hotreload) : now
-    if (reply.status !== 'ok') {
-      saveStatus.value = 'error'
-      tellFailure('Failed to save configuration', reply)
-      if (reply.mayBeDone) void loadConfig()
+    const reply = await save(hotreload)
+    const about = aboutServer(agent, server)
+    if (reply?.status !== 'ok') {
+      // What may have been done is read again, and that tells.
+      saveStatus.value = reply && !reply.mayBeDone ? 'error' : 'idle'
+      if (reply) tellFailure('Failed to save configuration', reply, { about })
       return
     }
     // What was edited, undone or redone during the write is still unsaved and can be taken back.
-    snapshot.value = sent
     history.value = history.value.filter(change => !covered.done.includes(change))
     undone.value = undone.value.filter(change => !covered.undone.includes(change))
     saveStatus.value = 'saved'
     statusTimer = setTimeout(() => (saveStatus.value = 'idle'), SAVED_SHOWS_MS)
-    notify({ type: 'success', title: 'Configuration saved successfully' })
+    notify({ type: 'success', title: 'Configuration saved successfully', about })
   }
 
   return {
     config,
-    saved: snapshot,
+    saved,
     ready,
     failure,
     processing,
@@ -142,7 +130,7 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     validationErrors,
     canUndo: computed(() => history.value.length > 0),
     canRedo: computed(() => undone.value.length > 0),
-    loadConfig,
+    loadConfig: load,
     saveConfig,
     setValue,
     removeKey: (key: string) => setValue(key, undefined),
@@ -153,6 +141,3 @@ export function useGameConfigState(agent: string, server: string, schema: GameCo
     validateValue,
   }
 }
-
-/** Also in the order of the members. */
-const isSame = (one: unknown, other: unknown) => writeExactJson(one) === writeExactJson(other)

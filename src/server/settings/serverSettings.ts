@@ -1,4 +1,4 @@
-import { mergeEdits } from '@/core/editing/differences'
+import { mergeEdits, type Sides } from '@/core/editing/differences'
 import { isPlainObject } from '@/core/values/isPlainObject'
 import { plainCopy } from '@/core/values/exactNumbers'
 import type {
@@ -166,7 +166,7 @@ function readFeatures(features: ServerFeatures, context: SettingsContext): Serve
 }
 
 /** What was edited here, on top of what has changed at the agent since. */
-export function mergeSettings(versions: Record<'base' | 'mine' | 'theirs', ServerSettings>): ServerSettings {
+export function mergeSettings(versions: Sides<ServerSettings>): ServerSettings {
   const merged = mergeEdits(versions)
   const [before, wipe] = [versions.base.features.storage_wipe, versions.mine.features.storage_wipe]
   if (!wipe || wipe.schedule === before?.schedule) return merged

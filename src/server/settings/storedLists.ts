@@ -1,4 +1,14 @@
-/** Lists that older agents and managers have stored as text. */
+import type { TextKey } from '@/core/texts/keys'
+
+/** How the form calls its lists, by their place in the settings. */
+export const listLabels: Record<string, TextKey> = {
+  'process.launch_params': 'ServerSettings.labels.launchParams',
+  'process.backups.filelist': 'ServerSettings.labels.backupPaths',
+  'process.backups.interval_backups_paths': 'ServerSettings.labels.scheduledBackupPaths',
+  'environment.log_storage.patterns': 'ServerSettings.labels.logStoragePatterns',
+}
+
+// Older agents and managers have stored lists as text.
 
 function parse(text: string): unknown {
   try {

@@ -4,13 +4,18 @@ import { unreadable } from '@/core/asking/noAnswer'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
+import { contestedLists } from '@/core/editing/differences'
+import { rememberSaves } from '@/core/editing/recentSaves'
 import { useDraft } from '@/core/editing/useDraft'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { TitleFeatures } from '@/core/protocol/titles'
+import { aboutServer } from '@/core/servers/about'
 import { useI18n } from '@/core/texts/texts'
+import { plainCopy } from '@/core/values/exactNumbers'
+import type { AskAboutLists } from '../listQuestion'
 import type { ServerTabProps } from '../serverTab'
 import {
   configurationOf,
@@ -25,6 +30,9 @@ import { usePortCheck } from './usePortCheck'
 const LOAD_MS = 10_000
 const SAVE_MS = 300_000
 
+/** Outlives the tab, as agents may show a record from before a save. */
+const saves = rememberSaves<ServerSettings>()
+
 export type SettingsWork = 'updating' | 'kill' | 'forcekill' | 'deleting'
 
 type SettingsForm = ReturnType<typeof openServerSettings>
@@ -34,7 +42,10 @@ const settingsForm = Symbol('settings of a server') as InjectionKey<SettingsForm
 export const useServerSettings = () => inject(settingsForm)!
 
 /** Reads, edits and saves all settings of a server, for the screen and the sections in it. */
-export function openServerSettings({ agent, server, serverData }: ServerTabProps) {
+export function openServerSettings(
+  { agent, server, serverData }: ServerTabProps,
+  mayOverwrite: AskAboutLists,
+) {
   const { t } = useI18n()
   const { busy, run } = useBusy<SettingsWork>()
 
@@ -54,7 +65,7 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
   }))
   const gates = computed(() => gatesOf(context.value))
 
-  const form = useDraft<ServerSettings>({ isBusy: () => busy.value !== undefined })
+  const form = useDraft({ merge: mergeSettings, isBusy: () => busy.value !== undefined })
   // Their values can be passwords.
   watch(
     () => form.changes.value.join(', '),
@@ -87,8 +98,9 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
   }
 
   function take(record: ServerRecord) {
-    const loaded = readSettings(record, context.value)
-    form.refresh(loaded.settings)
+    const loaded = readRecord(record)
+    // What was read before tells at the save that a list has changed since.
+    if (!findContested(loaded.settings).length) form.refresh(loaded.settings)
     pending.value = loaded.pending
     if (loaded.lostBackupPaths) {
       notify({
@@ -100,39 +112,51 @@ export function openServerSettings({ agent, server, serverData }: ServerTabProps
     return record
   }
 
+  function readRecord(record: ServerRecord) {
+    const loaded = readSettings(record, context.value)
+    return { ...loaded, settings: saves.correct(`${agent}\n${server}`, loaded.settings) }
+  }
+
+  const findContested = (theirs: ServerSettings) =>
+    contestedLists({ base: form.saved.value, mine: form.draft.value, theirs })
+
   async function saveChanges() {
     await run('updating', async () => {
       await ports.checkRest()
+      const about = aboutServer(agent, server)
       const obstacle = findObstacle()
-      if (obstacle) return notify({ type: 'error', title: t(obstacle) })
-
-      // The name, a wipe that has switched itself off and the like may have changed since the form was loaded.
-      const now = await askRecord()
-      if (now.status !== 'ok' || !now.server) return fail(now)
-      const settings = mergeSettings({
-        base: form.saved.value!,
-        mine: form.draft.value!,
-        theirs: readSettings(now.server, context.value).settings,
-      })
-      settings.process.launch_params = normalizeLaunchParamsForSave(
-        settings.process.launch_params,
-        title.value,
-      )
-      const configuration = configurationOf(settings, context.value)
-      const reply = await askAgent(agent, 'server_update', { server, configuration }, SAVE_MS)
-      if (reply.status === 'ok') {
-        notify({ type: 'success', title: t('ServerSettings.messages.configurationUpdated') })
-        form.load(settings)
-      } else fail(reply)
-      if (reply.status === 'ok' || reply.mayBeDone) await reloadConfig()
+      if (obstacle) return notify({ type: 'error', title: t(obstacle), about })
+      const reply = await save()
+      if (reply?.status === 'ok')
+        notify({ type: 'success', title: t('ServerSettings.messages.configurationUpdated'), about })
+      else if (reply)
+        notifyFailure('ServerSettings.messages.failedToUpdateConfiguration', reply, {}, { about })
+      if (reply?.status === 'ok' || reply?.mayBeDone) await reloadConfig()
     })
   }
 
-  const fail = (reply: { status: 'ok' } | Failure) =>
-    notifyFailure(
-      'ServerSettings.messages.failedToUpdateConfiguration',
-      reply.status === 'error' ? reply : unreadable,
-    )
+  /** Undefined when the operator would rather not overwrite a list. */
+  async function save(): Promise<{ status: 'ok' } | Failure | undefined> {
+    // The name, a wipe that has switched itself off and the like may have changed since the form was loaded.
+    const now = await askRecord()
+    if (now.status === 'error') return now
+    if (!now.server) return unreadable
+    const theirs = readRecord(now.server).settings
+    const contested = findContested(theirs)
+    form.refresh(theirs)
+    // By the time of the answer, more may have changed.
+    if (contested.length) return (await mayOverwrite(contested)) ? save() : undefined
+
+    const settings = plainCopy(form.draft.value!)
+    settings.process.launch_params = normalizeLaunchParamsForSave(settings.process.launch_params, title.value)
+    const configuration = configurationOf(settings, context.value)
+    const reply = await askAgent(agent, 'server_update', { server, configuration }, SAVE_MS)
+    if (reply.status === 'ok') {
+      saves.add(`${agent}\n${server}`, theirs, settings)
+      form.load(settings)
+    }
+    return reply
+  }
 
   function findObstacle() {
     const { log_storage } = form.draft.value!.environment
