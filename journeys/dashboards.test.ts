@@ -75,6 +75,27 @@ test('whoever comes back from a server finds the control center where it was scr
   await expect.poll(scrolledTo).toBe(1_500)
 })
 
+test('a server that a scheduled task takes during its restart is started after it, and holds up no other', async ({
+  app,
+  agent,
+}) => {
+  const one = agent.addServer({ state: 'server.running' })
+  const two = agent.addServer({ state: 'server.running' })
+  await openDashboard(app)
+  const start = agent.hold('server_start', { times: 1 })
+  await app.press('Restart All')
+  const { server } = await agent.received('server_start')
+  const [taken, other] = server === one.id ? [one, two] : [two, one]
+  taken.record.internal_state = { busy: true, action: 'server_backup' }
+  start.release()
+  await expect.poll(() => other.state).toBe('server.running')
+  await agent.received('server_start', 2)
+  expect(taken.state).toBe('server.stopped')
+  taken.record.internal_state = { busy: false }
+  await app.sees('Restart All: 2 restarted, 0 failed')
+  await expect.poll(() => taken.state).toBe('server.running')
+})
+
 test('closing the window asks first while a server still waits for its start', async ({ app, agent }) => {
   agent.addServer({ name: 'One', state: 'server.running' })
   agent.addServer({ name: 'Two' })

@@ -45,6 +45,18 @@ describe('with an agent that restarts servers itself', () => {
     expect(agent.requestsFor('server_restart')).toEqual([{ server: server.id }])
     expect(agent.requestsFor('server_stop')).toEqual([])
   })
+
+  test('a restart that was lost with the connection is called failed', async ({ app, agent }) => {
+    const server = agent.addServer({ name: 'Chernarus', state: 'server.running' })
+    await app.openServer(server.id)
+    agent.ignore('server_restart')
+    await app.press('Restart')
+    await agent.received('server_restart')
+    agent.hangUp()
+    const outcome = app.page.getByText('Failed to restart server: Connection lost')
+    await outcome.waitFor({ timeout: 45_000 })
+    await app.sees('Chernarus · game-host')
+  })
 })
 
 describe('with an older agent', () => {

@@ -15,7 +15,8 @@ const LOOK_MS = 5_000
 /** The request went down with its connection, and the agent has done nothing. */
 const lost: Failure = { status: 'error', error: 'lost', details: '' }
 
-const isUp = (server?: ServerRecord) => ['server.start', 'server.running'].includes(server?.state ?? '')
+export const isUp = (server?: ServerRecord) =>
+  ['server.start', 'server.running'].includes(server?.state ?? '')
 
 /**
  * Starts, stops or restarts a server, which takes an agent up to minutes to answer. An answer that was lost with its

@@ -38,6 +38,17 @@ it.each<[string, [seconds: number, ServerRecord][], string[]]>([
     ],
     ['waiting', 'waiting', 'failed'],
   ],
+  [
+    'during which a scheduled task takes the server',
+    [
+      [3, record('server.stopped', restarting)],
+      [4, record('server.stopped', 'server_backup')],
+      [60, record('server.stopped', 'server_backup')],
+      [61, record('server.stopped')],
+      [62, record('server.start')],
+    ],
+    ['waiting', 'waiting', 'waiting', 'waiting', 'starting'],
+  ],
   ['after which the server crashed', [[4, record('server.crashed')]], ['failed']],
   [
     'that somebody called off',

@@ -50,7 +50,8 @@ export function followRestart(acceptedAt: number, runBefore?: string) {
       if (hasBegun) return 'called off'
       return quietMs < LONGEST_QUIET_MS ? 'waiting' : 'failed'
     }
-    idleSince = DOWN.includes(state) && !isRestarting(record) ? (idleSince ?? now) : undefined
+    // A scheduled task may take the server while it is down; it starts after that.
+    idleSince = DOWN.includes(state) && !record.internal_state?.busy ? (idleSince ?? now) : undefined
     return idleSince !== undefined && now - idleSince >= QUIET_MS ? 'failed' : 'waiting'
   }
 }

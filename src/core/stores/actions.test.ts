@@ -7,6 +7,7 @@ import {
   storeConnection,
 } from '../connections/registry'
 import { notificationService } from '../notifications/notificationService'
+import { noteServerRecords } from '../servers/liveServers'
 import { loadTranslations } from '../texts/texts'
 import { useActionsStore } from './actions'
 import { openTestPage } from './testPage'
@@ -123,6 +124,18 @@ it.each([
   expect(asked).toEqual([])
   expect(toasts()).toEqual(texts)
   expect(actions.actions).toEqual([])
+})
+
+it('tells a shutdown that a colleague has called off from one that was refused, and sends no start', async () => {
+  const actions = useActionsStore()
+  void actions.runServerRestart(server)
+  const stopping = { busy: true, action: 'server_stop' }
+  noteServerRecords('a', [{ id: '7', state: 'server.running', internal_state: stopping }])
+  await vi.advanceTimersByTimeAsync(0)
+  await answer('server_stop', refused)
+  await answer('server', { ...ok, server: { state: 'server.running', internal_state: { busy: false } } })
+  expect(toasts()).toEqual(['Shutdown cancelled'])
+  expect(asked).toEqual([])
 })
 
 it('goes on with a restart when the agent refuses to kill the server meanwhile', async () => {

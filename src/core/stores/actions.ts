@@ -2,20 +2,23 @@ import { computed, ref, watch } from 'vue'
 import { defineStore } from 'pinia'
 import { agentIsAtLeast } from '../access/permissions'
 import { askAgent } from '../asking/askAgent'
+import { isRefused } from '../asking/isRefused'
 import { getConnection } from '../connections/registry'
 import { holdAgent } from '../connections/agentWork'
 import { holdWindow } from '../editing/leaveGuard'
 import { notify } from '../notifications/notificationService'
 import { notifyFailure } from '../notifications/notifyFailure'
-import { askOwedStart, askPower } from '../power/askPower'
+import { askOwedStart, askPower, isUp } from '../power/askPower'
 import { followRestart } from '../power/restart'
 import type { Answer, Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
+import { aboutServer } from '../servers/about'
 import { isBeingRestored } from '../servers/backupWork'
 import { holdServer, type LiveServer } from '../servers/liveServers'
-import type { TextKey } from '../texts/keys'
+import { outlastWork } from '../servers/outlastWork'
+import { isStopping } from '../servers/serverStates'
 import { translate } from '../texts/texts'
-import { pause } from '../values/time'
+import { HOUR, pause } from '../values/time'
 
 /** A start, stop or restart of a game server that is under way. */
 export interface ServerAction {
@@ -37,6 +40,8 @@ export interface ServerAction {
   dismissed: boolean
   /** The operator killed the server meanwhile, so a failure is none. */
   killed: boolean
+  /** Since the press, the agent has shown the server on its way down. */
+  wasGoingDown: boolean
 }
 
 export interface ServerOperation {
@@ -53,9 +58,14 @@ export interface ServerOperation {
   inTurn?: <Result>(start: () => Promise<Result>) => Promise<Result>
 }
 
-/** How an operation ended: called off and killed ones have neither worked nor failed. */
+/** How an operation ended: cancelled and killed ones have neither worked nor failed. */
 export type PowerOutcome =
-  { status: 'ok' } | { status: 'cancelled' } | { status: 'killed' } | (Failure & { step: PowerStep })
+  | { status: 'ok' }
+  | { status: 'cancelled' }
+  /** Somebody else has called the shutdown off. */
+  | { status: 'called off' }
+  | { status: 'killed' }
+  | (Failure & { step: PowerStep })
 type PowerStep = 'start' | 'stop' | 'restart'
 
 type Server = [agent: string, serverId: ServerId]
@@ -67,6 +77,7 @@ const LOCKED_PAUSE_MS = 5_000
 const SETTLED = ['server.created', 'server.running', 'server.stopped', 'server.exited', 'server.crashed']
 
 const CANCELLED = { status: 'cancelled' } as const
+const CALLED_OFF = { status: 'called off' } as const
 const OK = { status: 'ok' } as const
 
 const isNamed = (agent?: string, serverId?: ServerId | null) =>
@@ -77,6 +88,9 @@ const actionTargetKey = (...[agent, serverId]: Server) => `${agent}\0${serverId}
 const supportsNativeRestart = (agent: string) => agentIsAtLeast(NATIVE_RESTART_SINCE, agent)
 
 const isUnsent = (reply: Answer<'server_stop'>) => reply.status === 'error' && reply.error === 'unsent'
+
+/** How long bad news is told that can come minutes after the press: perhaps nobody is there to see it. */
+const UNTIL_CLOSED = 0
 
 const startNow = <Result>(start: () => Promise<Result>) => start()
 
@@ -95,6 +109,8 @@ export const useActionsStore = defineStore('actions', () => {
   const find = (id: number) => actions.value.find(action => action.id === id)
   const actionFor = (...[agent, serverId]: Server) =>
     actions.value.find(action => action.agent === agent && action.serverId === String(serverId))
+
+  const isCancelling = (...server: Server) => actionTargetKey(...server) in cancellations.value
 
   async function run(
     type: ServerAction['type'],
@@ -115,11 +131,16 @@ export const useActionsStore = defineStore('actions', () => {
       presented: actionTargetKey(agent, serverId) in presentedTargets.value,
       dismissed: false,
       killed: false,
+      wasGoingDown: false,
     })
     const { live, letGo } = holdServer(agent, serverId)
     const unfollow = watch(
-      () => live.record?.state,
-      state => noteServerState(agent, serverId, state),
+      () => live.record,
+      record => {
+        noteServerState(agent, serverId, record?.state)
+        const action = find(id)
+        if (action && isStopping(record)) action.wasGoingDown = true
+      },
     )
     try {
       return await holdAgent(agent, perform(id, operation, live))
@@ -171,22 +192,20 @@ export const useActionsStore = defineStore('actions', () => {
 
   async function tellStart(
     reply: Answer<'server_start'>,
-    { isQuiet }: ServerOperation,
+    operation: ServerOperation,
     live: LiveServer,
+    toldMs?: number,
   ): Promise<PowerOutcome> {
     if (reply.status === 'ok') {
       void live.refresh()
-      if (!isQuiet) showOutcome('ServerViewBase.notifications.serverStartProgressing')
+      tell('serverStartProgressing', operation)
       return OK
     }
-    if (!isQuiet) notifyFailure('ServerViewBase.notifications.failedToStart', reply)
-    return { ...reply, step: 'start' }
+    return tellFailure('start', reply, operation, toldMs)
   }
 
-  async function stop(
-    id: number,
-    { agent, serverId, shutdownSeconds, isQuiet }: ServerOperation,
-  ): Promise<PowerOutcome> {
+  async function stop(id: number, operation: ServerOperation, live: LiveServer): Promise<PowerOutcome> {
+    const { agent, serverId, shutdownSeconds } = operation
     startCountdown(id, shutdownSeconds)
     const reply = await askPower(agent, 'server_stop', serverId)
     clearCountdown(id)
@@ -196,15 +215,30 @@ export const useActionsStore = defineStore('actions', () => {
     if (!action || !getConnection(agent)) return CANCELLED // called off meanwhile, or nobody knows
 
     if (reply.status === 'ok') {
-      if (!isQuiet) showOutcome('ServerViewBase.notifications.serverStopped')
+      tell('serverStopped', operation)
       return action.killed ? { status: 'killed' } : OK
     }
+    return tellNoShutdown('stop', action, reply, operation, live)
+  }
+
+  /** Why a server didn't go down as it was to. */
+  async function tellNoShutdown(
+    step: 'stop' | 'restart',
+    action: ServerAction,
+    reply: Failure,
+    operation: ServerOperation,
+    live: LiveServer,
+  ): Promise<PowerOutcome> {
     if (action.killed && !isUnsent(reply)) {
-      if (!isQuiet) showOutcome('ServerViewBase.notifications.serverKilled')
+      tell('serverKilled', operation)
       return { status: 'killed' }
     }
-    if (!isQuiet) notifyFailure('ServerViewBase.notifications.failedToStop', reply)
-    return { ...reply, step: 'stop' }
+    if (action.wasGoingDown) await live.refresh()
+    if (action.wasGoingDown && live.record?.state === 'server.running' && !isStopping(live.record)) {
+      tell('shutdownCancelled', operation)
+      return CALLED_OFF
+    }
+    return tellFailure(step, reply, operation, UNTIL_CLOSED)
   }
 
   /** For agents that can't restart a server by themselves. Without the window nobody would start it again. */
@@ -216,27 +250,47 @@ export const useActionsStore = defineStore('actions', () => {
     operation: ServerOperation,
     live: LiveServer,
   ): Promise<PowerOutcome> {
-    const stopped = await stop(id, operation)
+    const stopped = await stop(id, operation, live)
     const hasReachedAgent = stopped.status === 'error' && !['unsent', 'lost'].includes(stopped.error)
     const action = find(id)
     // Whoever kills a server wants it down.
     if (!action || !(stopped.status === 'ok' || (hasReachedAgent && !operation.isQuiet))) return stopped
 
     action.phase = 'starting'
-    const { agent, serverId, inTurn = startNow } = operation
     const isWanted = () => find(id)?.killed === false
-    const reply = await inTurn(() =>
-      hasReachedAgent ? askPower(agent, 'server_start', serverId) : askOwedStart(agent, serverId, isWanted),
-    )
+    const reply = hasReachedAgent
+      ? await askPower(operation.agent, 'server_start', operation.serverId)
+      : await startAgain(operation, isWanted)
     if (!find(id)) return CANCELLED
-    return isWanted() || reply.status === 'ok' ? tellStart(reply, operation, live) : { status: 'killed' }
+    if (!isWanted() && reply.status !== 'ok') return { status: 'killed' }
+    return tellStart(reply, operation, live, UNTIL_CLOSED)
+  }
+
+  /** A scheduled task may take the server while it is down. The start is asked for again after that, for an hour. */
+  async function startAgain(
+    { agent, serverId, inTurn = startNow }: ServerOperation,
+    isWanted: () => boolean,
+  ): Promise<Answer<'server_start'>> {
+    const deadline = Date.now() + HOUR
+    for (let isRepeated = false; ; isRepeated = true) {
+      const reply = await inTurn(() => askOwedStart(agent, serverId, isWanted))
+      if (reply.status === 'ok' || !isRefused(reply)) return reply
+      // Others have their turn meanwhile.
+      const isEnough = (record: ServerRecord) => isUp(record) || !isWanted()
+      const { wasBusy, record } = await outlastWork(agent, serverId, { deadline, isEnough })
+      if (isUp(record)) return OK
+      // The task may have ended right before the look at it.
+      const mayHelp = wasBusy || (reply.error === 'server-busy' && !isRepeated)
+      if (!mayHelp || !isWanted()) return reply
+    }
   }
 
   async function restartNatively(
     id: number,
-    { agent, serverId, shutdownSeconds, isQuiet }: ServerOperation,
+    operation: ServerOperation,
     live: LiveServer,
   ): Promise<PowerOutcome> {
+    const { agent, serverId, shutdownSeconds } = operation
     const runBefore = live.record?.runtime_since
     startCountdown(id, shutdownSeconds)
     const reply = await askPower(agent, 'server_restart', serverId)
@@ -244,17 +298,16 @@ export const useActionsStore = defineStore('actions', () => {
     await cancellations.value[actionTargetKey(agent, serverId)]
     const action = find(id)
     if (!action || !getConnection(agent)) return CANCELLED // called off meanwhile, or nobody knows
-
-    if (action.killed && !isUnsent(reply)) {
-      if (!isQuiet) showOutcome('ServerViewBase.notifications.serverKilled')
+    if (reply.status !== 'ok') return tellNoShutdown('restart', action, reply, operation, live)
+    if (action.killed) {
+      tell('serverKilled', operation)
       return { status: 'killed' }
     }
-    if (reply.status === 'ok') {
-      beginRestartGrace(id, reply.parameters?.restart_at)
-      return untilRestarted(id, agent, serverId, runBefore)
-    }
-    if (!isQuiet) notifyFailure('ServerViewBase.notifications.failedToRestart', reply)
-    return { ...reply, step: 'restart' }
+
+    beginRestartGrace(id, reply.parameters?.restart_at)
+    const outcome = await untilRestarted(id, agent, serverId, runBefore)
+    if (outcome.status === 'called off') tell('shutdownCancelled', operation)
+    return outcome.status === 'error' ? tellFailure('restart', outcome, operation, UNTIL_CLOSED) : outcome
   }
 
   /** `restartAt` is in seconds since 1970. */
@@ -294,9 +347,12 @@ export const useActionsStore = defineStore('actions', () => {
       isBegun = true
       finishRestartGrace(agent, serverId)
       if (state === 'starting') return undefined
-      if (state === 'called off') return CANCELLED
-      const error = record.state?.replace('server.', '') ?? ''
-      return state === 'up' ? OK : { status: 'error', error, details: '', step: 'restart' }
+      if (state === 'up') return OK
+      // Whoever calls it off on this page is told so there.
+      if (state === 'called off') return isCancelling(agent, serverId) ? CANCELLED : CALLED_OFF
+      // A server that runs on as before was never asked.
+      const error = record.state === 'server.running' ? 'lost' : (record.state?.replace('server.', '') ?? '')
+      return { status: 'error', error, details: '', step: 'restart' }
     }
   }
 
@@ -340,10 +396,12 @@ export const useActionsStore = defineStore('actions', () => {
     cancellations.value[key] = asking
     const reply = await asking
     delete cancellations.value[key]
-    if (reply.status !== 'ok') return notifyFailure('ServerViewBase.notifications.failedToCancel', reply)
+    const about = aboutServer(agent, serverId)
+    if (reply.status !== 'ok')
+      return notifyFailure('ServerViewBase.notifications.failedToCancel', reply, {}, { about })
 
     if (!cancelServerRestart(agent, serverId)) finishRestartGrace(agent, serverId)
-    showOutcome('ServerViewBase.notifications.shutdownCancelled')
+    tell('shutdownCancelled', { agent, serverId })
   }
 
   /** After the agent has called off a shutdown. False when no action of this page was behind it. */
@@ -411,7 +469,7 @@ export const useActionsStore = defineStore('actions', () => {
     presentedTargets,
     actionFor,
     isKilling: (...server: Server) => actionTargetKey(...server) in killedTargets.value,
-    isCancelling: (...server: Server) => actionTargetKey(...server) in cancellations.value,
+    isCancelling,
     toastActions: computed(() =>
       actions.value.filter(
         ({ type, agent, presented, dismissed, countdown }) =>
@@ -440,4 +498,23 @@ export const useActionsStore = defineStore('actions', () => {
   }
 })
 
-const showOutcome = (key: TextKey) => notify({ type: 'info', text: translate(key) })
+function tell(
+  outcome: 'serverStartProgressing' | 'serverStopped' | 'serverKilled' | 'shutdownCancelled',
+  { agent, serverId, isQuiet }: ServerOperation,
+) {
+  const text = translate(`ServerViewBase.notifications.${outcome}`)
+  if (!isQuiet) notify({ type: 'info', about: aboutServer(agent, serverId), text })
+}
+
+const failures = { start: 'failedToStart', stop: 'failedToStop', restart: 'failedToRestart' } as const
+
+function tellFailure(
+  step: PowerStep,
+  failure: Failure,
+  { agent, serverId, isQuiet }: ServerOperation,
+  duration?: number,
+): PowerOutcome {
+  const options = { about: aboutServer(agent, serverId), duration }
+  if (!isQuiet) notifyFailure(`ServerViewBase.notifications.${failures[step]}`, failure, {}, options)
+  return { ...failure, step }
+}

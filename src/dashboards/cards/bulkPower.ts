@@ -5,6 +5,7 @@ import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerId } from '@/core/protocol/servers'
+import { aboutAgent } from '@/core/servers/about'
 import type { ServerOperation } from '@/core/stores/actions'
 import { useActionsStore } from '@/core/stores/actions'
 import { translate } from '@/core/texts/texts'
@@ -63,6 +64,7 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
     Failure | undefined
   notify({
     type: failCount > 0 ? 'warning' : successCount > 0 ? 'success' : 'error',
+    about: aboutAgent(agent),
     title: translate(`servers.notifications.bulk_${act}`, { successCount, failCount }),
     text: unsure && reasonOf(unsure),
     duration: failCount > 0 ? 0 : undefined, // perhaps nobody is there to see it

@@ -8,9 +8,10 @@ export type Dashboard = 'servers' | 'control_center'
 
 const done = { start: 'started', stop: 'stopped', restart: 'restarted', kill: 'killed' } as const
 
-/** How an operation ended; nothing for one that was called off or ended by a kill. */
+/** How an operation ended; nothing for one that the operator cancelled or ended by a kill. */
 export function outcomeText(dashboard: Dashboard, act: CardAct, outcome: PowerOutcome): TextKey | undefined {
   if (outcome.status === 'cancelled' || outcome.status === 'killed') return undefined
+  if (outcome.status === 'called off') return 'ServerViewBase.notifications.shutdownCancelled'
   if (outcome.status === 'ok') {
     return dashboard === 'servers'
       ? `servers.notifications.${done[act]}`

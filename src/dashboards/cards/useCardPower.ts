@@ -1,6 +1,7 @@
 import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
+import { aboutServer } from '@/core/servers/about'
 import { useActionsStore, type PowerOutcome, type ServerOperation } from '@/core/stores/actions'
 import { translate } from '@/core/texts/texts'
 import { outcomeText, type CardAct, type Dashboard } from './powerTexts'
@@ -25,7 +26,11 @@ export function useCardPower(dashboard: Dashboard) {
     const key = outcomeText(dashboard, act, outcome)
     if (!key) return
     const title = translate(key, { serverId: operation.serverId, agentName: operation.agent })
-    if (outcome.status === 'error') tellFailure(title, outcome, { reason: '' })
-    else notify({ type: 'success', title })
+    const about = aboutServer(operation.agent, operation.serverId)
+    if (outcome.status !== 'error')
+      return notify({ type: outcome.status === 'ok' ? 'success' : 'info', about, title })
+    // A shutdown can take minutes: perhaps nobody is there to see how it failed.
+    const duration = act === 'stop' || act === 'restart' ? 0 : undefined
+    tellFailure(title, outcome, { reason: '', about, duration })
   }
 }
