@@ -20,10 +20,13 @@ test('an operator leaves for another screen and still sees a server count down a
   app,
   agent,
 }) => {
-  const server = agent.addServer({ state: 'server.running', record: warned(4) })
+  for (let other = 0; other < 60; other++) agent.addServer()
+  const server = agent.addServer({ state: 'server.running', record: warned(10) })
   await app.openAgent()
-  void operate(app, 'runServerStop', server.id, 4)
+  void operate(app, 'runServerStop', server.id, 10)
   await app.sees('Chernarus, public')
+  await app.open('/control-center')
+  await app.missesText('Chernarus, public') // its card shows it, although out of sight
   await app.open('/home')
   await app.sees('2s')
   await app.sees('Stopping')

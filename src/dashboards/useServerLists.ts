@@ -6,6 +6,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { listServers } from '@/core/servers/listServers'
 import { holdServer, noteServerRecords } from '@/core/servers/liveServers'
+import { useActionsStore } from '@/core/stores/actions'
 
 const RELOAD_MS = 30_000
 const LET_GO_EVERY_MS = 10
@@ -87,6 +88,17 @@ export function useServerLists(agents: () => readonly string[]) {
   }
 }
 
+/** Keeps a listed server up to date. Its card shows what is being done with it, so no toast has to. */
+function hold(agent: string, server: string, known: ServerRecord) {
+  const actions = useActionsStore()
+  const { letGo } = holdServer(agent, server, { known })
+  actions.present(agent, server)
+  return () => {
+    letGo()
+    actions.unpresent(agent, server)
+  }
+}
+
 function useAgentList(agent: string, list: AgentList) {
   const held = new Map<string, () => void>()
   const begin = useLatest()
@@ -103,7 +115,7 @@ function useAgentList(agent: string, list: AgentList) {
     }
     for (const record of records) {
       const server = String(record.id)
-      if (!held.has(server)) held.set(server, holdServer(agent, server, { known: record }).letGo)
+      if (!held.has(server)) held.set(server, hold(agent, server, record))
     }
     const isSame =
       list.servers?.length === servers.length && list.servers.every(({ server }) => names.has(server))
