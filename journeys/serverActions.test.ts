@@ -21,9 +21,9 @@ test('an operator leaves for another screen and still sees a server count down a
   agent,
 }) => {
   for (let other = 0; other < 60; other++) agent.addServer()
-  const server = agent.addServer({ state: 'server.running', record: warned(10) })
+  const server = agent.addServer({ state: 'server.running', record: warned(15) })
   await app.openAgent()
-  void operate(app, 'runServerStop', server.id, 10)
+  void operate(app, 'runServerStop', server.id, 15)
   await app.sees('Chernarus, public')
   await app.open('/control-center')
   await app.missesText('Chernarus, public') // its card shows it, although out of sight
