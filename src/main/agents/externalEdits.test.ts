@@ -176,8 +176,11 @@ describe('opening', () => {
 })
 
 describe('a copy', () => {
-  /** Nothing is cleaned up, and nobody watches the folder any more, which Windows wouldn't remove then. */
-  const crash = async () => watchers.splice(0).forEach(watcher => watcher.close())
+  /** Nothing is cleaned up, but nobody watches the folder any more: Windows removes none that is watched. */
+  async function crash() {
+    for (const watcher of watchers.splice(0)) watcher.close()
+    await pause(QUIET_MS) // what it has noticed before is told now
+  }
 
   it.each([
     ['at quit', () => edits.cleanupExternalEditSessions()],
