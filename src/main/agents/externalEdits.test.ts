@@ -123,12 +123,12 @@ describe('a file that the operator edits', () => {
 
   it('is told under the name that the server has for it, and apart from namesakes', async () => {
     edits = startManager('win32')
-    await edit('a\\Server.cfg.')
-    const file = join(folder, 'session', 'a\\Server.cfg')
-    expect(await edits.add('session', 'a\\server.CFG', put('other'))).toMatchObject({ success: false })
+    await edit('a\\Server:1.cfg.')
+    const file = join(folder, 'session', 'a\\Server_1.cfg')
+    expect(await edits.add('session', 'a\\server?1.CFG', put('other'))).toMatchObject({ success: false })
     await writeFile(file, 'new')
     await pause(QUIET_MS)
-    expect(changes).toEqual([{ path: 'a\\Server.cfg.', text: 'new' }])
+    expect(changes).toEqual([{ path: 'a\\Server:1.cfg.', text: 'new' }])
     expect(await edits.stop('session')).toEqual({ success: true, left: [file] })
   })
 })
