@@ -28,12 +28,20 @@ describe.each(['linux', 'windows'] as const)('on %s', os => {
     expect(agent.requestsFor('server_migrate_id')).toEqual([])
 
     agent.servers = agent.servers.filter(server => server !== rival)
+    const paths = app.within('Ignored paths')
+    await paths.root.getByPlaceholder(/storage_1/).fill('saves')
+    await paths.press('Add')
     await type('dayz-new-2')
     await panel.press('Migrate id')
+    await app.sees('You have unsaved changes. Do you want to leave without saving?')
+    await app.press('Proceed Anyway')
+    await app.sees('Change the id of "dayz-old" to "dayz-new-2"?')
     await app.press('Yes')
     await app.sees('"dayz-old" is now "dayz-new-2"')
     await expect.poll(() => app.page.url()).toContain('/server/dayz-new-2')
     await app.sees('Chernarus')
+    await app.page.goBack()
+    await expect.poll(() => app.page.url()).not.toContain('/server/')
   })
 })
 
@@ -122,13 +130,14 @@ test('paths that the agent leaves alone stay in view until its record has them',
   await app.sees('Ignored paths saved')
   expect(dayz.record.environment?.ignored_paths).toEqual(['mpmissions', 'profiles'])
 
-  agent.answer('server_update', {}) // its record is behind
   await panel.root.getByPlaceholder(/storage_1/).fill('logs')
   await panel.press('Add')
+  dayz.record.environment!.ignored_paths = ['mpmissions', 'theirs'] // by somebody else, meanwhile
+  agent.answer('server_update', {}) // its record is behind
   await panel.press('Save paths')
   await agent.received('server_update', 2)
   await agent.received('server', agent.requestsFor('server').length + 2)
   const fields = panel.root.getByRole('textbox')
   const paths = await fields.evaluateAll(found => found.map(field => (field as HTMLInputElement).value))
-  expect(paths.filter(Boolean)).toEqual(['mpmissions', 'profiles', 'logs'])
+  expect(paths.filter(Boolean)).toEqual(['mpmissions', 'theirs', 'logs'])
 })

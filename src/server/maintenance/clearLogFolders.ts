@@ -1,7 +1,8 @@
 import { askThroughLoss } from '@/core/asking/askThroughLoss'
 import { holdWindow } from '@/core/editing/leaveGuard'
-import { notify } from '@/core/notifications/notificationService'
+import { notify, type NotificationType } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
+import { aboutServer } from '@/core/servers/about'
 import { listFolder } from '@/core/servers/listFolder'
 import type { ListedEntry } from '@/core/servers/serverFiles'
 import { translate } from '@/core/texts/texts'
@@ -12,23 +13,30 @@ const listLogs = (agent: string, server: string) =>
 
 /** Removes the folders of stored logs one after the other; single files stay. */
 export async function clearLogFolders(agent: string, server: string) {
-  notify({ type: 'info', title: translate('ServerMaintenance.messages.logsClearStarted', { server }) })
+  const about = aboutServer(agent, server)
+  const tell = (type: NotificationType, title: string, duration?: number) =>
+    notify({ type, about, title, duration })
+  tell('info', translate('ServerMaintenance.messages.logsClearStarted', { server }))
   const listed = await listLogs(agent, server)
   if (listed.status !== 'ok')
-    return notifyFailure('ServerMaintenance.messages.logsClearFailed', listed, { server })
+    return notifyFailure(
+      'ServerMaintenance.messages.logsClearFailed',
+      listed,
+      { server },
+      { about, duration: 0 },
+    )
 
   const folders = listed.entries.filter(({ isFolder }) => isFolder)
-  if (!folders.length)
-    return notify({ type: 'info', title: translate('ServerMaintenance.messages.logsClearEmpty') })
+  if (!folders.length) return tell('info', translate('ServerMaintenance.messages.logsClearEmpty'))
 
   const deleted = await holdWindow(agent, removeAll(agent, server, folders))
   const failed = folders.length - deleted
   if (!failed) {
     const counted = { count: deleted, server }
-    notify({ type: 'success', title: translate('ServerMaintenance.messages.logsClearCompleted', counted) })
+    tell('success', translate('ServerMaintenance.messages.logsClearCompleted', counted))
   } else {
     const counted = { deleted, failed, server }
-    notify({ type: 'warning', title: translate('ServerMaintenance.messages.logsClearPartial', counted) })
+    tell('warning', translate('ServerMaintenance.messages.logsClearPartial', counted), 0)
   }
 }
 

@@ -8,6 +8,7 @@ import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
+import { aboutServer } from '@/core/servers/about'
 import { isBeingRestored } from '@/core/servers/backupWork'
 import { isAtRest } from '@/core/servers/serverStates'
 import type { TextKey } from '@/core/texts/keys'
@@ -69,20 +70,25 @@ export function openMaintenance(
     if (!processing.value && (await ask(question))) await run(id, work)
   }
 
-  /** Resolves with the good answer alone. An answer that is lost is no failure: the agent goes on. */
+  /**
+   * Resolves with the good answer alone. An answer that is lost is no failure: the agent goes on. Bad news stays until it
+   * is closed, since it can come after hours.
+   */
   async function carryOut<Reply extends { status: 'ok' }>(work: LongRequest<Reply>) {
     const names = { server, ...work.names }
-    if (work.started) notify({ type: 'info', title: t(work.started, names) })
+    const about = aboutServer(agent, server)
+    if (work.started) notify({ type: 'info', about, title: t(work.started, names) })
     const answered = new AbortController()
     const reply = await Promise.race([work.request(), untilDone(answered.signal)])
     answered.abort()
     if (reply.status === 'ok') {
-      notify({ type: 'success', title: t(work.done, { ...names, ...work.told?.(reply) }) })
+      notify({ type: 'success', about, title: t(work.done, { ...names, ...work.told?.(reply) }) })
       return reply
     }
-    if (reply.error === 'expired' && reply !== unanswered)
-      notify({ type: 'warning', title: t('ServerMaintenance.messages.mayStillWork', { server }) })
-    else notifyFailure(work.failed, reply, names)
+    if (reply.error === 'expired' && reply !== unanswered) {
+      const title = t('ServerMaintenance.messages.mayStillWork', { server })
+      notify({ type: 'warning', about, title, duration: 0 })
+    } else notifyFailure(work.failed, reply, names, { about, duration: 0 })
     return undefined
   }
 

@@ -2,6 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
+import { aboutServer } from '@/core/servers/about'
 import { useI18n } from '@/core/texts/texts'
 import { serverIdIssue } from './serverIds'
 import { useMaintenance } from './useMaintenance'
@@ -14,6 +15,7 @@ type Allocation = { state: 'free' | 'taken' | 'mistyped' } | { state: 'unknown';
 export function useNewServerId(known: { value: string[] }) {
   const { t } = useI18n()
   const { agent, server, isWindows } = useMaintenance()
+  const about = aboutServer(agent, server)
 
   const typed = ref('')
   const isChecking = ref(false)
@@ -50,10 +52,14 @@ export function useNewServerId(known: { value: string[] }) {
     if (allocation.state === 'free') return true
     if (allocation.state === 'taken') {
       isAllocated.value = true
-      notify({ type: 'error', title: t('ServerMaintenance.messages.idExists', { id: wanted }) })
+      notify({ type: 'error', about, title: t('ServerMaintenance.messages.idExists', { id: wanted }) })
     } else if (allocation.state === 'unknown') {
       const { error } = allocation
-      notify({ type: 'error', title: t('ServerMaintenance.messages.idCheckFailed', { id: wanted, error }) })
+      notify({
+        type: 'error',
+        about,
+        title: t('ServerMaintenance.messages.idCheckFailed', { id: wanted, error }),
+      })
     }
     return false
   }
