@@ -8,5 +8,5 @@ it('only the latest answer counts, and none once the component has gone', () => 
   const [first, second] = [ask(), ask()]
   expect([first(), second()]).toEqual([false, true])
   screen.stop()
-  expect(second()).toBe(false)
+  expect([second(), ask()()]).toEqual([false, false])
 })

@@ -10,9 +10,10 @@ import { getCurrentScope, onScopeDispose } from 'vue'
  */
 export function useLatest() {
   let latest = 0
-  if (getCurrentScope()) onScopeDispose(() => latest++)
+  let isGone = false
+  if (getCurrentScope()) onScopeDispose(() => (isGone = true))
   return () => {
     const turn = ++latest
-    return () => turn === latest
+    return () => turn === latest && !isGone
   }
 }
