@@ -2,6 +2,7 @@ import type { WorkshopCatalogEntry } from '@/bridge/channels'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { installMod, removeFromServer } from '@/core/mods/installMod'
 import type { Failure } from '@/core/protocol/envelope'
+import { aboutServer } from '@/core/servers/about'
 import { translate } from '@/core/texts/texts'
 import { tellEnd } from '../core/modWork'
 import type { ArmaModEntry } from './armaMods'
@@ -45,5 +46,6 @@ export async function reindexMods(
 
   const faults = [...lost, ...kept]
   const outcome = faults.length ? 'bulkUpdateError' : 'bulkUpdateSuccess'
-  tellEnd(translate(`ViewArmAReforger.messages.${outcome}`), { ok: 0, faults })
+  const title = translate(`ViewArmAReforger.messages.${outcome}`)
+  tellEnd(aboutServer(agent, server), title, { ok: 0, faults })
 }

@@ -1,6 +1,7 @@
 import { reactive, toRefs, type Ref } from 'vue'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
+import { aboutServer } from '@/core/servers/about'
 import type { CatalogueEntry, Staged } from '@/frame/widgets/catalogue'
 
 /** What can be under way with a server's mods for minutes or hours. */
@@ -12,6 +13,8 @@ export type OxideAction =
 interface ModWork {
   /** Picked from the catalogue. */
   staged: Staged[]
+  /** Pasted for an import, until all of it has come. */
+  pasted: string
   runs: Set<ModRunKind>
   /** Something was installed that the operator has to finish by hand. */
   hasNotice: boolean
@@ -21,15 +24,20 @@ const works = new Map<string, ModWork>()
 
 function workOf(agent: string, server: string): ModWork {
   const key = `${agent}\n${server}`
-  const work = works.get(key) ?? reactive<ModWork>({ staged: [], runs: new Set(), hasNotice: false })
+  const work =
+    works.get(key) ?? reactive<ModWork>({ staged: [], pasted: '', runs: new Set(), hasNotice: false })
   works.set(key, work)
   return work
 }
 
 /** Says how a run has ended, in one message. Bad news stays until it is closed: perhaps nobody is there to see it. */
-export function tellEnd(title: string, { ok, faults }: { ok: number; faults: readonly string[] }) {
-  if (!faults.length) return notify({ type: 'success', title })
-  notify({ type: ok ? 'warning' : 'error', title, text: faults.join('\n'), duration: 0 })
+export function tellEnd(
+  about: string,
+  title: string,
+  { ok, faults }: { ok: number; faults: readonly string[] },
+) {
+  if (!faults.length) return notify({ type: 'success', about, title })
+  notify({ type: ok ? 'warning' : 'error', about, title, text: faults.join('\n'), duration: 0 })
 }
 
 /**
@@ -46,17 +54,17 @@ export function useModWork<Entry extends CatalogueEntry>(agent: string, server: 
       await holdWindow(agent, act())
     } catch (cause) {
       console.error(`[Mods] ${kind}:`, cause)
-      tellEnd('', { ok: 0, faults: [cause instanceof Error ? cause.message : String(cause)] })
+      const fault = cause instanceof Error ? cause.message : String(cause)
+      tellEnd(aboutServer(agent, server), '', { ok: 0, faults: [fault] })
     } finally {
       work.runs.delete(kind)
     }
   }
 
-  const { staged, runs, hasNotice } = toRefs(work)
+  const { staged, pasted, runs, hasNotice } = toRefs(work)
   return {
     staged: staged as unknown as Ref<Staged<Entry>[]>,
-    runs,
-    hasNotice,
+    ...{ pasted, runs, hasNotice },
     run,
     isRunning: (kind: ModRunKind) => work.runs.has(kind),
   }

@@ -4,6 +4,7 @@ import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ModId } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
+import { aboutServer } from '@/core/servers/about'
 import { useI18n } from '@/core/texts/texts'
 import { changeOrder, type Mods, type OrderChange } from './changeOrder'
 
@@ -13,36 +14,54 @@ type Plan = (mods: Mods, mod: ServerModEntry) => OrderChange | undefined
 export const keyOf = ({ mod_id: id, folder = '' }: ServerModEntry) => `${id} ${folder}`
 
 /**
- * Changes the load order, one change after the other, so that quick presses all count. The order that shows is always
- * the agent's.
+ * Changes the load order, one change after the other, so that quick presses all count, also when the tab is left
+ * meanwhile. The order that shows is always the agent's.
  */
 export function useLoadOrder(
   agent: string,
   server: string,
   {
-    mods,
-    reread,
+    shown,
+    reload,
     texts,
+    inOrder = mods => mods,
     idOf = mod => mod.mod_id,
   }: {
-    mods: () => Mods
-    /** Reads them anew; false when that failed. */
-    reread: () => Promise<boolean>
+    /** The list of the tab. */
+    shown: () => Mods
+    /** Brings it up to date. */
+    reload: () => Promise<unknown>
     texts: 'ViewDayZ' | 'ViewPzomboid'
+    /** The list as the tab shows it. */
+    inOrder?: (mods: Mods) => Mods
     /** As the agent wants the mod named. */
     idOf?: (mod: ServerModEntry) => ModId
   },
 ) {
   const { t } = useI18n()
+  const about = aboutServer(agent, server)
   const waiting = ref(0)
   let last: Promise<unknown> = Promise.resolve()
+  /** The list as the change before left it; nothing when that couldn't be read. */
+  let changed: Mods | undefined
 
-  /** Has `act` wait for the changes before it; it gets the mod as it is then, if it is still there. */
-  function inTurn(former: ServerModEntry, act: (mod: ServerModEntry) => Promise<boolean>): Promise<boolean> {
-    waiting.value++
+  /** By itself, since the tab's list stands still once the tab is left. */
+  async function read(): Promise<Mods | undefined> {
+    const [reply] = await Promise.all([askAgent(agent, 'server', { server }), reload()])
+    return reply.status === 'ok' && reply.server ? inOrder(reply.server.mods ?? []) : undefined
+  }
+
+  /** Has `act` wait for the changes before it; it gets the list and the mod as they are then, if that is still there. */
+  function inTurn(
+    former: ServerModEntry,
+    act: (mods: Mods, mod: ServerModEntry) => Promise<boolean>,
+  ): Promise<boolean> {
+    const isFirst = waiting.value++ === 0
+    if (isFirst) changed = undefined
     const begin = async () => {
-      const mod = mods().find(other => keyOf(other) === keyOf(former))
-      return mod !== undefined && act(mod)
+      const mods = isFirst ? shown() : (changed ?? (await read()) ?? shown())
+      const mod = mods.find(other => keyOf(other) === keyOf(former))
+      return mod !== undefined && act(mods, mod)
     }
     const turn = last.then(begin).finally(() => waiting.value--)
     last = turn.catch(() => {})
@@ -50,22 +69,23 @@ export function useLoadOrder(
   }
 
   /** True when the list read afterwards has the change. `plan` gets the list and the mod as they are at its turn. */
-  const change = (mod: ServerModEntry, plan: Plan) => inTurn(mod, current => carryOut(current, plan))
+  const change = (mod: ServerModEntry, plan: Plan) =>
+    inTurn(mod, (mods, current) => carryOut(current, plan(mods, current)))
 
-  async function carryOut(mod: ServerModEntry, plan: Plan) {
-    const wanted = plan(mods(), mod)
+  async function carryOut(mod: ServerModEntry, wanted?: OrderChange) {
     if (!wanted) return false
     const { server_mod } = wanted
     const { isDone, reply } = await changeOrder(
       agent,
       wanted,
       hierarchy => askAgent(agent, 'mod_change', { server, entity_id: idOf(mod), hierarchy, server_mod }),
-      async () => ((await reread()) ? mods() : undefined),
+      async () => (changed = await read()),
     )
     if (isDone) return true
     const names = { modId: mod.mod_id }
-    if (reply.status === 'error') notifyFailure(`${texts}.messages.failedToUpdateMod`, reply, names)
-    else notify({ type: 'error', title: t(`${texts}.messages.failedToUpdateMod`, names) })
+    if (reply.status === 'error')
+      notifyFailure(`${texts}.messages.failedToUpdateMod`, reply, names, { about })
+    else notify({ type: 'error', about, title: t(`${texts}.messages.failedToUpdateMod`, names) })
     return false
   }
 

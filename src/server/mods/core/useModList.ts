@@ -1,22 +1,23 @@
 import { computed, ref, shallowRef, watch, type UnwrapNestedRefs } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
-import { until } from '@/core/asking/until'
 import { useLatest } from '@/core/asking/useLatest'
 import { useLoad } from '@/core/asking/useLoad'
 import { useRepeats } from '@/core/asking/useRepeats'
 import { installMod } from '@/core/mods/installMod'
 import { isSameMod, isWorkshopId } from '@/core/mods/modIds'
 import { useWorkshopCatalogue } from '@/core/mods/useWorkshopCatalogue'
-import { notify, type NotificationType } from '@/core/notifications/notificationService'
+import { notify } from '@/core/notifications/notificationService'
 import type { ModId, RepositoryMod } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
+import { aboutServer } from '@/core/servers/about'
 import { useI18n } from '@/core/texts/texts'
 import { getBundledTitle } from '@/core/titles/titles'
 import { isPlainObject } from '@/core/values/isPlainObject'
 import type { ServerTabProps } from '../../serverTab'
 import { filterByFuzzyQuery } from './fuzzySearch'
 import { tellEnd, useModWork } from './modWork'
+import { keyOf } from './useLoadOrder'
 import { useRemoval } from './useRemoval'
 
 /** Whose texts a manager speaks with: they name the same things by the same keys. */
@@ -26,8 +27,7 @@ export type English = typeof import('@/languages/en.json')
 type Shared<Group extends 'labels' | 'messages'> = keyof English['ViewDayZ'][Group] &
   keyof English['ViewSteamWorkshop'][Group] &
   keyof English['ViewPzomboid'][Group]
-type Message = Shared<'messages'>
-type Text = `labels.${Shared<'labels'>}` | `messages.${Message}`
+type Text = `labels.${Shared<'labels'>}` | `messages.${Shared<'messages'>}`
 
 export type ModList = UnwrapNestedRefs<ReturnType<typeof useModList>>
 
@@ -46,25 +46,19 @@ export function useModList(
   },
 ) {
   const { agent, server } = props
+  /** For messages that may come when the tab is left. */
+  const about = aboutServer(agent, server)
   const { t } = useI18n()
   const work = useModWork(agent, server)
   const catalogue = useWorkshopCatalogue(catalogueKey)
 
   const text = (key: Text, parameters?: Record<string, unknown>) => t(`${texts}.${key}`, parameters)
-  const say = (type: NotificationType, message: Message, parameters?: Record<string, unknown>) =>
-    notify({ type, title: text(`messages.${message}`, parameters) })
 
-  const { content, failure, isLoading, load } = useLoad(
+  const { content, failure, load } = useLoad(
     () => askAgent(agent, 'server', { server }),
     reply => reply.server && (reply.server.mods ?? []),
   )
   const mods = computed<readonly ServerModEntry[]>(() => content.value ?? [])
-  /** False when that failed. */
-  async function reread() {
-    await load()
-    await until(() => !isLoading.value) // something newer may have been asked
-    return failure.value === undefined
-  }
 
   const nameOf = (mod: ServerModEntry) =>
     String(catalogue.find(mod.mod_id)?.title || mod.folder || mod.mod_id || '')
@@ -113,6 +107,8 @@ export function useModList(
   const reload = () => Promise.all([load(), loadBindings(), loadRepository()])
   void reload()
   void catalogue.load()
+  // The list changes with others who work on it, and with an import that goes on.
+  watch(() => props.serverData.mods?.map(keyOf).join('\n'), reload)
   // Work that ended, also one that an earlier visit to the tab began, has changed the server.
   watch(
     () => work.runs.value.size,
@@ -132,8 +128,11 @@ export function useModList(
   })
 
   async function refreshCatalogue() {
-    if (await catalogue.load(true)) say('success', 'refreshedWorkshopIndex')
-    else notify({ type: 'error', title: t('errors.load_failed') })
+    const isThere = await catalogue.load(true)
+    notify({
+      type: isThere ? 'success' : 'error',
+      title: isThere ? text('messages.refreshedWorkshopIndex') : t('errors.load_failed'),
+    })
   }
 
   /** Installs the mods that lack a binding once more, which binds them. */
@@ -154,11 +153,11 @@ export function useModList(
       const title = failed
         ? text('messages.restoreBindingsPartial', { ok, failed })
         : text('messages.restoreBindingsSuccess', { count: ok })
-      tellEnd(title, { ok, faults })
+      tellEnd(about, title, { ok, faults })
     })
 
   return {
-    ...{ text, say, work, catalogue, refreshCatalogue, content, mods, failure, load, reread, reload, nameOf },
+    ...{ about, text, work, catalogue, refreshCatalogue, content, mods, failure, load, reload, nameOf },
     ...{ search, isSearching, find, bindings, loadBindings, unbound, isBound, restoreBindings },
     remove: ({ mod_id: id }: ServerModEntry) => remove(id),
     isRemoving: ({ mod_id: id }: ServerModEntry) => isRemoving(id),

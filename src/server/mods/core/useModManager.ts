@@ -29,10 +29,10 @@ export function useModManager(
   const { agent } = props
   const { t } = useI18n()
   const list = useModList(props, { texts, catalogueKey })
-  const { catalogue, bindings, loadBindings, loadRepository } = list
+  const { about, catalogue, bindings, loadBindings, loadRepository } = list
 
   const say = (type: NotificationType, message: Message, parameters?: Record<string, unknown>) =>
-    notify({ type, title: t(`${texts}.messages.${message}`, parameters) })
+    notify({ type, about, title: t(`${texts}.messages.${message}`, parameters) })
 
   const knowsVersions = computed(() => agentIsAtLeast('1.1.53', agent))
   const canQuery = computed(() => agentIsAtLeast('1.1.55', agent))
@@ -55,7 +55,7 @@ export function useModManager(
     const reply = await askAgent(agent, 'notify_update_mod', { id: Number(modId) }, REQUEST_MS)
     updating.delete(id)
     if (reply.status === 'ok') say('success', 'modUpdateRequested', { modId })
-    else notifyFailure(`${texts}.messages.modUpdateRequestFailed`, reply, { modId })
+    else notifyFailure(`${texts}.messages.modUpdateRequestFailed`, reply, { modId }, { about })
     await loadBindings()
   }
 
@@ -87,7 +87,8 @@ export function useModManager(
   const checkAll = () =>
     run('checking', async () => {
       const reply = await askAgent(agent, 'trigger_update_reconciliation', undefined, REQUEST_MS)
-      if (reply.status === 'error') notifyFailure(`${texts}.messages.checkInstalledModsFailed`, reply)
+      if (reply.status === 'error')
+        notifyFailure(`${texts}.messages.checkInstalledModsFailed`, reply, {}, { about })
       else if (reply.parameters?.skipped === true) say('info', 'checkInstalledModsSkipped')
       else say('success', 'checkInstalledModsStarted')
     })

@@ -4,6 +4,7 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { ModId } from '@/core/protocol/mods'
+import { aboutServer } from '@/core/servers/about'
 
 /** Takes mods off a server, as many at a time as the operator is quick. */
 export function useRemoval(
@@ -19,6 +20,7 @@ export function useRemoval(
     failed: (mod: ModId, error: string) => { title: string; text?: string }
   },
 ) {
+  const about = aboutServer(agent, server)
   const removing = reactive(new Set<string>())
 
   /** False when the agent refused it. */
@@ -27,10 +29,10 @@ export function useRemoval(
     if (removing.has(key)) return false
     removing.add(key)
     const reply = await askAgent(agent, 'remove_mod', { server, entity_id: id })
-    if (reply.status === 'ok') notify({ type: 'success', title: removed(id) })
+    if (reply.status === 'ok') notify({ type: 'success', about, title: removed(id) })
     else {
       const { title, text } = failed(id, reasonOf(reply))
-      tellFailure(title, reply, { reason: text })
+      tellFailure(title, reply, { reason: text, about })
     }
     await reload()
     removing.delete(key)

@@ -1,10 +1,13 @@
 import { askThroughLoss } from '@/core/asking/askThroughLoss'
+import { unreadable } from '@/core/asking/noAnswer'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { fetchMod, installMod, removeFromServer } from '@/core/mods/installMod'
 import { isSameMod } from '@/core/mods/modIds'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
+import type { ModId } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
+import { aboutServer } from '@/core/servers/about'
 import { translate } from '@/core/texts/texts'
 import { changeOrder, type Mods } from '../core/changeOrder'
 import { fetchFailure } from '../core/installFailures'
@@ -20,60 +23,79 @@ interface SharedList {
   isReplacing: boolean
 }
 
-/** Puts a shared list on a server, one mod after the other, and says in the end what went wrong. True when all came. */
+/**
+ * Puts a shared list on a server and says in the end what went wrong. True when all came. The mods that it replaces are
+ * removed once the agent has the new ones: a list of which none can be had costs the server nothing.
+ */
 export async function importMods(
   agent: string,
   server: string,
   { mods, skipped, isReplacing }: SharedList,
 ): Promise<boolean> {
-  const kept = isReplacing ? await clearMods(agent, server, mods) : []
-  if (!kept) return false
+  const about = aboutServer(agent, server)
+  const fail = (faults: string[]) => {
+    tellEnd(about, translate('ViewDayZ.messages.importFailed'), { ok: 0, faults })
+    return false
+  }
+  // What somebody adds while the new mods are downloaded isn't replaced.
+  const former = isReplacing ? await readMods(agent, server) : []
+  if (!isList(former)) return fail([reasonOf(former)])
 
-  notify({ type: 'info', title: translate('ViewDayZ.messages.importingMods', { count: mods.length }) })
+  const count = mods.length
+  notify({ type: 'info', about, title: translate('ViewDayZ.messages.importingMods', { count }) })
   const missing: string[] = []
+  const ready: SharedMod[] = []
   for (const mod of mods) {
-    const reason = await addMod(agent, server, mod)
-    if (reason) missing.push(reason)
+    const fault = fetchFailure(await fetchMod(agent, { entity_id: mod.mod_id }), nameOf(mod))
+    if (fault) missing.push(fault)
+    else ready.push(mod)
+  }
+  if (!ready.length)
+    return fail([...(former.length ? [translate('ViewDayZ.messages.importRemovedNothing')] : []), ...missing])
+
+  // One that the list names too stays where its download failed.
+  const isReplaced = ({ mod_id: id }: ServerModEntry) => has(ready, id) || !has(mods, id)
+  const kept = await clearMods(agent, server, former.filter(isReplaced), ready)
+  for (const mod of ready) {
+    const fault = await addMod(agent, server, mod)
+    if (fault) missing.push(fault)
   }
   const misplaced = await putInOrder(agent, server, mods)
 
   const failed = missing.length
-  const ok = mods.length - failed
-  tellEnd(
-    failed
-      ? translate('ViewSteamWorkshop.messages.shareModlistPartial', { ok, failed, skipped })
-      : translate('ViewDayZ.messages.importCompleted', { count: ok }),
-    { ok, faults: [...missing, ...kept, ...misplaced] },
-  )
+  const ok = count - failed
+  const title = failed
+    ? translate('ViewSteamWorkshop.messages.shareModlistPartial', { ok, failed, skipped })
+    : translate('ViewDayZ.messages.importCompleted', { count: ok })
+  tellEnd(about, title, { ok, faults: [...missing, ...kept, ...misplaced] })
   return !failed
 }
+
+const nameOf = ({ mod_id: id, title }: SharedMod) => (title === String(id) ? title : `${title} (${id})`)
+const has = (mods: readonly SharedMod[], id: ModId) => mods.some(mod => isSameMod(mod.mod_id, id))
 
 async function readMods(agent: string, server: string): Promise<Mods | Failure> {
   const reply = await askThroughLoss(agent, 'server', { server })
   if (reply.status === 'error') return reply
-  return reply.server ? (reply.server.mods ?? []) : { status: 'error', error: 'unreadable', details: '' }
+  return reply.server ? (reply.server.mods ?? []) : unreadable
 }
 const isList = (found: Mods | Failure): found is Mods => Array.isArray(found)
 
-/** Answers what stays on the server and why; nothing when its list couldn't be read and so all stays. */
+/** Answers what stays on the server although it isn't wanted there, and why. */
 async function clearMods(
   agent: string,
   server: string,
+  former: Mods,
   wanted: readonly SharedMod[],
-): Promise<string[] | undefined> {
-  // Somebody may have added to the list since it was shown.
-  const former = await readMods(agent, server)
-  if (!isList(former)) {
-    tellEnd(translate('ViewDayZ.messages.importFailed'), { ok: 0, faults: [reasonOf(former)] })
-    return undefined
-  }
-  if (former.length) notify({ type: 'info', title: translate('ViewDayZ.messages.clearingExistingMods') })
+): Promise<string[]> {
+  const about = aboutServer(agent, server)
+  const title = translate('ViewDayZ.messages.clearingExistingMods')
+  if (former.length) notify({ type: 'info', about, title })
   const refusals = new Map<string, string>()
   for (const mod of former) {
     const refusal = await removeFromServer(agent, server, mod.mod_id)
     const text = translate('ViewDayZ.messages.modFailedToRemove', { mod: mod.folder || mod.mod_id })
-    const isWanted = wanted.some(({ mod_id: id }) => isSameMod(id, mod.mod_id))
-    if (refusal && !isWanted) refusals.set(keyOf(mod), `${text}: ${reasonOf(refusal)}`)
+    if (refusal && !has(wanted, mod.mod_id)) refusals.set(keyOf(mod), `${text}: ${reasonOf(refusal)}`)
   }
   if (!refusals.size) return []
   const left = await readMods(agent, server)
@@ -85,14 +107,11 @@ async function clearMods(
 /** Answers why it didn't come. */
 async function addMod(agent: string, server: string, mod: SharedMod): Promise<string | undefined> {
   const { mod_id: id, title, level, server_mod = false } = mod
-  const name = title === String(id) ? title : `${title} (${id})`
-  const fetched = fetchFailure(await fetchMod(agent, { entity_id: id }), name)
-  if (fetched) return fetched
   const { failure } = await installMod(agent, {
     ...{ entity_id: id, server, server_mod, universe: 'steam', name: title },
   })
   if (failure) {
-    const names = { modId: name, error: reasonOf(failure) }
+    const names = { modId: nameOf(mod), error: reasonOf(failure) }
     return translate('ViewSteamWorkshop.messages.shareModlistModFailed', names)
   }
   // Whether that was understood shows in the order of the whole list.

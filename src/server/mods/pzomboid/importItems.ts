@@ -1,6 +1,7 @@
 import { reasonOf } from '@/core/asking/reasonOf'
 import { installMod } from '@/core/mods/installMod'
 import { notify } from '@/core/notifications/notificationService'
+import { aboutServer } from '@/core/servers/about'
 import { translate } from '@/core/texts/texts'
 import { createPool } from '@/core/asking/createPool'
 import { tellEnd } from '../core/modWork'
@@ -14,8 +15,10 @@ export async function importItems(
   server: string,
   { ids, skipped, nameOf }: { ids: readonly string[]; skipped: number; nameOf: (id: string) => string },
 ): Promise<boolean> {
+  const about = aboutServer(agent, server)
   notify({
     type: 'info',
+    about,
     title: translate('ViewPzomboid.messages.shareModlistInProgress', { count: ids.length }),
   })
   const download = createPool(AT_ONCE)
@@ -34,7 +37,7 @@ export async function importItems(
   const title = failed
     ? translate('ViewPzomboid.messages.shareModlistPartial', { ok, failed, skipped })
     : translate('ViewPzomboid.messages.shareModlistSuccess', { count: ok, skipped })
-  tellEnd(title, { ok, faults: missing })
+  tellEnd(about, title, { ok, faults: missing })
   return !failed
 }
 

@@ -1,7 +1,10 @@
 import { computed, reactive, shallowReactive, watch } from 'vue'
 import { usePermissions } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
+import { createPool } from '@/core/asking/createPool'
 import { useBusy } from '@/core/asking/useBusy'
+import { useLatest } from '@/core/asking/useLatest'
+import { isPassing, useRepeats } from '@/core/asking/useRepeats'
 import { isWorkshopId } from '@/core/mods/modIds'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -16,7 +19,15 @@ import { enabledSubitemsFromMetadata, extractSubitems, parseSubitemList } from '
 
 const REQUEST_MS = 30_000
 
+/** Questions about items. */
+const AT_ONCE = 4
+
 export type PzMods = ReturnType<typeof usePzMods>
+
+function inLoadOrder(mods: readonly ServerModEntry[]) {
+  const places = new Map(mods.map((mod, place) => [mod, mod.level ?? place]))
+  return mods.toSorted((one, other) => places.get(one)! - places.get(other)!)
+}
 
 /** The list of `useModList` in load order, with the subitems of each mod. `ask` puts a question to the operator. */
 export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: string) => Promise<boolean>) {
@@ -26,26 +37,37 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
 
   /** What each item carries, by its id; nothing for one that the agent hasn't told of. */
   const subitems = shallowReactive(new Map<string, readonly string[]>())
+  /** For which the agent has said what it knows, if only that it doesn't know them. */
+  const answered = shallowReactive(new Set<string>())
   const availableOf = ({ mod_id: id }: ServerModEntry) => subitems.get(String(id)) ?? []
   const enabledOf = (mod: ServerModEntry) => enabledSubitemsFromMetadata(mod, availableOf(mod))
 
   const list = useModList(props, { texts: 'ViewPzomboid', catalogueKey: PZ_TITLE, partsOf: availableOf })
+  const { about } = list
 
   async function loadSubitems(id: ModId) {
     const reply = await askAgent(agent, 'mod', { entity_id: String(id), type: 'steam' })
     if (reply.status === 'ok') subitems.set(String(id), extractSubitems(reply))
+    if (reply.status === 'ok' || !isPassing(reply)) answered.add(String(id))
+    return reply
   }
   const ids = computed(() => list.mods.value.map(mod => mod.mod_id).filter(isWorkshopId))
-  watch(
-    () => ids.value.join(' '),
-    () => ids.value.forEach(id => subitems.has(String(id)) || void loadSubitems(id)),
-    { immediate: true },
-  )
+  const begin = useLatest()
+  const repeats = useRepeats()
+  /** Of hundreds of items asked for at once, agents leave some unanswered. */
+  async function loadMissing() {
+    const isLatest = begin()
+    const inPool = createPool(AT_ONCE)
+    const missing = ids.value.filter(id => !subitems.has(String(id)))
+    const replies = await Promise.all(
+      missing.map(id => inPool(async () => (isLatest() ? loadSubitems(id) : undefined))),
+    )
+    const unanswered = replies.find(reply => reply?.status === 'error' && isPassing(reply))
+    if (isLatest()) repeats.noteReply(unanswered ?? { status: 'ok' }, loadMissing)
+  }
+  watch(() => ids.value.join(' '), loadMissing, { immediate: true })
 
-  const ordered = computed(() => {
-    const places = new Map(list.mods.value.map((mod, place) => [mod, mod.level ?? place]))
-    return list.mods.value.toSorted((one, other) => places.get(one)! - places.get(other)!)
-  })
+  const ordered = computed(() => inLoadOrder(list.mods.value))
 
   const isOutdated = ({ mod_id: id, version }: ServerModEntry) => {
     const latest = list.catalogue.find(id)?.v
@@ -60,7 +82,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     inTurn,
     change: changeOrder,
   } = useLoadOrder(agent, server, {
-    ...{ mods: () => ordered.value, reread: list.reread, texts: 'ViewPzomboid' },
+    ...{ shown: () => ordered.value, reload: list.load, texts: 'ViewPzomboid', inOrder: inLoadOrder },
     idOf: mod => String(mod.mod_id),
   })
   /** To a place in the whole list; without one, some steps from where the mod stands. */
@@ -71,7 +93,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       return mods[place] && { hierarchy: place, server_mod: false, isIn }
     })
     const title = t('ViewPzomboid.messages.modOrderUpdated', { mod: list.nameOf(mod) })
-    if (isMoved) notify({ type: 'success', title })
+    if (isMoved) notify({ type: 'success', about, title })
     return isMoved
   }
 
@@ -92,18 +114,18 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     const unknown = chosen.filter(id => !availableOf(mod).includes(id))
     if (unknown.length) {
       const title = t('ViewPzomboid.messages.unknownSubitems', { ids: unknown.join(', ') })
-      notify({ type: 'error', title })
+      notify({ type: 'error', about, title })
       return false
     }
     // The request names the mod's place as well, which must not be one that it has left meanwhile.
-    return inTurn(mod, async current => {
+    return inTurn(mod, async (mods, current) => {
       const reply = await askAgent(agent, 'mod_change', {
         ...{ server, entity_id: String(current.mod_id), server_mod: false, subitems: chosen },
-        hierarchy: current.level ?? ordered.value.indexOf(current),
+        hierarchy: current.level ?? mods.indexOf(current),
       })
       await list.load()
       if (reply.status === 'ok') return true
-      notifyFailure('ViewPzomboid.messages.subitemsUpdateFailed', reply)
+      notifyFailure('ViewPzomboid.messages.subitemsUpdateFailed', reply, {}, { about })
       return false
     })
   }
@@ -111,7 +133,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
   const change = (mod: ServerModEntry, wanted: readonly string[]) =>
     whileWorking(mod, async () => {
       if (await enable(mod, wanted))
-        notify({ type: 'success', title: t('ViewPzomboid.messages.subitemsUpdated') })
+        notify({ type: 'success', about, title: t('ViewPzomboid.messages.subitemsUpdated') })
     })
 
   /** Has the agent read an item anew, and asks whether subitems that weren't there before shall be on. */
@@ -122,26 +144,28 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       const before = enabledOf(mod)
       const notice = { id: Number(id), title: PZ_TITLE }
       const reply = await askAgent(agent, 'notify_update_mod', notice, REQUEST_MS)
-      if (reply.status === 'error') return notifyFailure('ViewPzomboid.messages.refreshFailed', reply)
+      if (reply.status === 'error')
+        return notifyFailure('ViewPzomboid.messages.refreshFailed', reply, {}, { about })
       const { end } = await waitForSubitems(agent, id)
       if (end === 'notRegistered') {
         const title = t('ViewPzomboid.messages.refreshFailed', { error: notRegistered(id) })
-        return notify({ type: 'error', title })
+        return notify({ type: 'error', about, title })
       }
       await Promise.all([loadSubitems(id), list.loadRepository()])
 
       // When the first look failed, nobody knows what is new.
       const found = known ? availableOf(mod).filter(subitem => !known.includes(subitem)) : []
       if (!found.length)
-        return notify({ type: 'success', title: t('ViewPzomboid.messages.subitemsRefreshed') })
+        return notify({ type: 'success', about, title: t('ViewPzomboid.messages.subitemsRefreshed') })
       const count = found.length
       const question = t('ViewPzomboid.messages.newSubitemsPrompt', { count, ids: found.join(', ') })
       const isWanted = await ask(question)
       // Until somebody chooses, all are on: so "No" has to say which were.
       const isDone = await enable(mod, isWanted ? [...before, ...found] : before)
-      if (isDone && isWanted) notify({ type: 'success', title: t('ViewPzomboid.messages.subitemsUpdated') })
+      if (isDone && isWanted)
+        notify({ type: 'success', about, title: t('ViewPzomboid.messages.subitemsUpdated') })
       if (isDone && !isWanted)
-        notify({ type: 'info', title: t('ViewPzomboid.messages.newSubitemsNotEnabled', { count }) })
+        notify({ type: 'info', about, title: t('ViewPzomboid.messages.newSubitemsNotEnabled', { count }) })
     })
 
   const canAskGame = computed(
@@ -154,8 +178,8 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       const payload = 'checkModsNeedUpdate'
       const reply = await askAgent(agent, 'server_rcon_send', { server, payload })
       if (reply.status === 'ok')
-        notify({ type: 'success', title: t('ViewPzomboid.messages.checkModsForUpdatesSuccess') })
-      else notifyFailure('ViewPzomboid.messages.checkModsForUpdatesFailed', reply)
+        notify({ type: 'success', about, title: t('ViewPzomboid.messages.checkModsForUpdatesSuccess') })
+      else notifyFailure('ViewPzomboid.messages.checkModsForUpdatesFailed', reply, {}, { about })
     })
 
   return reactive({
@@ -174,6 +198,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     },
     outdated: computed(() => list.mods.value.filter(isOutdated)),
     isAskingGame: computed(() => busy.value !== undefined),
+    isAnswered: ({ mod_id: id }: ServerModEntry) => answered.has(String(id)),
     isWorking: ({ mod_id: id }: ServerModEntry) => working.has(String(id)),
   })
 }

@@ -5,6 +5,7 @@ import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Success } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
+import { aboutServer } from '@/core/servers/about'
 import { useI18n } from '@/core/texts/texts'
 import type { OxideAction, useModWork } from '../core/modWork'
 import { readOxide, type OxideStatus } from './oxideStatus'
@@ -28,7 +29,11 @@ export function useOxide(
   },
 ) {
   const { t } = useI18n()
-  const busy = computed(() => [...work.runs.value].find(kind => kind.startsWith('plugin_manager_')))
+  const about = aboutServer(agent, server)
+  /** Plug-ins need it as it is while they are installed. */
+  const busy = computed(() =>
+    [...work.runs.value].find(kind => kind === 'install' || kind.startsWith('plugin_manager_')),
+  )
 
   const status = shallowRef<OxideStatus>()
   watch(record, record => (status.value = readOxide(record) ?? status.value), { immediate: true })
@@ -51,11 +56,11 @@ export function useOxide(
       // Asked again after a lost connection, the agent refuses what it has done already.
       isSuccess = reply.status === 'ok' || (reply.wasRepeated && isDone !== undefined && (await is(isDone)))
       if (reply.status === 'error' && !isSuccess) {
-        notifyFailure(`ViewUmod.messages.${failed}`, reply, { ...parameters }, { duration: 0 })
+        notifyFailure(`ViewUmod.messages.${failed}`, reply, { ...parameters }, { about, duration: 0 })
         return
       }
       const [message, values] = done(reply.status === 'ok' ? reply : undefined)
-      notify({ type: 'success', title: t(`ViewUmod.messages.${message}`, values) })
+      notify({ type: 'success', about, title: t(`ViewUmod.messages.${message}`, values) })
     })
     return isSuccess
   }

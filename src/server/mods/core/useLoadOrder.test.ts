@@ -1,0 +1,28 @@
+import { expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { ServerModEntry } from '@/core/protocol/servers'
+import { stepTo } from '../dayz/loadOrder'
+import { useLoadOrder } from './useLoadOrder'
+
+const { ask } = vi.hoisted(() => ({ ask: vi.fn() }))
+vi.mock('@/core/asking/askAgent', () => ({ askAgent: ask }))
+
+it('two quick steps of one mod count as two, also when the tab is left after the first', async () => {
+  const shown: ServerModEntry[] = [1, 2, 3, 4].map((mod_id, level) => ({ mod_id, level }))
+  let mods = shown
+  ask.mockImplementation(async (_agent, action, { entity_id, hierarchy }) => {
+    if (action === 'mod_change') {
+      const others = mods.filter(mod => mod.mod_id !== entity_id)
+      mods = others.toSpliced(hierarchy, 0, { mod_id: entity_id }).map((mod, level) => ({ ...mod, level }))
+      tab.stop()
+    }
+    return { status: 'ok', server: { mods } }
+  })
+  const tab = effectScope()
+  const { change } = tab.run(() =>
+    useLoadOrder('fra', 'dayz', { shown: () => shown, reload: async () => {}, texts: 'ViewDayZ' }),
+  )!
+  const step = () => change(shown[1]!, (now, mod) => stepTo(now, mod, 1))
+  expect(await Promise.all([step(), step()])).toEqual([true, true])
+  expect(mods.map(mod => mod.mod_id)).toEqual([1, 3, 4, 2])
+})
