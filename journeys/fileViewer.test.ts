@@ -12,7 +12,7 @@ async function write(page: Page, text: string) {
 
 describe('a file that others write too', () => {
   test('is not overwritten unasked from a second window', async ({ app, agent }) => {
-    const server = agent.addServer({ files: { 'motd.txt': 'Welcome' } })
+    const server = agent.addServer({ files: { 'motd.txt': 'Welcome', 'other.txt': 'Another file' } })
     await app.openServer(server.id, 'Files')
     const opening = app.page.context().waitForEvent('page')
     await app.page.getByRole('treeitem', { name: 'motd.txt' }).dblclick()
@@ -32,13 +32,34 @@ describe('a file that others write too', () => {
     await expect.poll(() => server.files.text('motd.txt')).toBe('Third')
     await app.press('Save')
     await app.sees('This file has changed on the server since it was opened. Overwrite it?')
+    await app.page.keyboard.type(' on') // whoever types on answers nothing
     await app.press('No')
+    await app.sees('motd.txt is not saved')
     await texts(app).getByText('First').waitFor()
     expect(server.files.text('motd.txt')).toBe('Third')
     await app.press('Save')
     await app.press('Yes')
     await app.sees('File updated')
     expect(server.files.text('motd.txt')).toBe('First')
+
+    await texts(viewer).getByText('First').waitFor()
+    await write(viewer.page, 'Fourth')
+    const rename = async (name: string, next: string) => {
+      await app.page.getByRole('treeitem', { name }).click({ button: 'right' })
+      await app.press('Rename')
+      await app.page.keyboard.type(next)
+      await app.page.keyboard.press('Enter')
+    }
+    await rename('motd.txt', 'hello.txt')
+    await viewer.page.getByRole('heading', { name: 'hello.txt' }).waitFor()
+    await viewer.press('Save')
+    await expect.poll(() => server.files.text('hello.txt')).toBe('Fourth')
+    expect(server.files.has('motd.txt')).toBe(false)
+
+    await texts(app).getByText('Fourth').waitFor()
+    await rename('other.txt', 'hello.txt')
+    await app.press('Yes')
+    for (const window of [app, viewer]) await texts(window).getByText('Another file').waitFor()
     expect(viewer.unexpectedErrors()).toEqual([])
   })
 

@@ -102,6 +102,7 @@ test('what was typed or ticked stays when the agent is back and is read again', 
 
 test('a copy that arrived without an answer is not called failed, and shows', async ({ app, agent }) => {
   const server = agent.addServer({ files: { 'run.sh': 'echo done' } })
+  app.expectError(/blocked by CORS policy/) // as the browser may call a broken connection
   agent.transfers.losesAnswers = true
   await app.openServer(server.id, 'Files')
   const file = (name: string) => app.page.getByRole('treeitem', { name, exact: true })
@@ -123,6 +124,7 @@ test('an upload says what became of it, and why', async ({ app, agent }) => {
       document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
     }, names)
 
+  app.expectError(/blocked by CORS policy/) // as the browser may call a broken connection
   agent.transfers.losesAnswers = true
   await paste('a.txt')
   await app.sees(UNSURE)

@@ -27,10 +27,11 @@ test('an operator edits a file, and is asked before edits are lost', async ({ ap
   await chooseFor(app, 'a.json', 'Rename')
   await app.page.keyboard.type('b.json')
   await app.page.keyboard.press('Enter')
-  await app.within('Unsaved Changes').press('Cancel')
+  await app.page.getByRole('heading', { name: 'b.json' }).waitFor() // with its edits
   await app.press('Save')
   await app.sees('File updated')
-  expect(server.files.text('a.json')).toBe('{\n  "b": 1.50\n}')
+  expect(server.files.text('b.json')).toBe('{\n  "b": 1.50\n}')
+  expect(server.files.has('a.json')).toBe(false)
 
   await line(app, 'picture.png').click()
   await app.page.getByRole('heading', { name: 'picture.png' }).waitFor()
@@ -161,6 +162,7 @@ describe('a file in another program', () => {
     await app.sees('Sync failed')
     await writeFile(path, 'Good day') // saved in the last moment
     await app.press('Overview')
+    await app.sees('Changes in other programs no longer sync')
     await expect.poll(() => server.files.text('motd.txt')).toBe('Good day')
     await expect.poll(() => existsSync(path)).toBe(false)
   })

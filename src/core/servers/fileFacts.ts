@@ -1,8 +1,11 @@
 import { askAgent } from '../asking/askAgent'
 import { isRefused } from '../asking/isRefused'
+import { until } from '../asking/until'
+import { getConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
 import { listFolder } from './listFolder'
+import { MINUTE, pause } from '../values/time'
 import { baseName, folderOf, isSameName, separatorOf, type ListedEntry } from './serverFiles'
 
 /** A file or folder as the agent lists it now, with its facts; nothing when it is gone. */
@@ -21,6 +24,24 @@ export async function findFile(
   }
   const name = baseName(path, separator)
   return found.entries.find(entry => isSameName(entry.name, name, separator))
+}
+
+const ABSENCE_MS = 2 * MINUTE
+
+/** The same after an answer was lost: waits until the agent is back and can say, but not for ever. */
+export async function findFileAfterLoss(agent: string, server: ServerId, path: string) {
+  const deadline = Date.now() + ABSENCE_MS
+  for (;;) {
+    await until(
+      () => getConnection(agent)?.isAuthenticated || !getConnection(agent),
+      undefined,
+      deadline - Date.now(),
+    )
+    const found = await findFile(agent, server, path)
+    const isUnsaid = found && 'status' in found && !isRefused(found)
+    if (!isUnsaid || !getConnection(agent) || Date.now() >= deadline) return found
+    await pause(1_000)
+  }
 }
 
 /** What a file holds, in Base64. All of it comes in one message, which takes its time from a far agent. */

@@ -40,6 +40,14 @@ export const folderOf = (path: string, separator: Separator) =>
 export const pathIn = (folder: string, name: string, separator: Separator) =>
   folder ? `${folder}${separator}${name}` : name
 
+/** Whether something is at the path, or in a folder there. */
+export const isWithin = (path: string, place: string, separator: Separator) =>
+  path === place || path.startsWith(place + separator)
+
+/** Where something lies after `from` has become `to`, if it was that or lay in it. */
+export const movedPath = (path: string, from: string, to: string, separator: Separator) =>
+  isWithin(path, from, separator) ? to + path.slice(from.length) : path
+
 export function listingIn(parameters: unknown) {
   const { filetree, files, tree } = (parameters ?? {}) as Record<string, unknown>
   return filetree ?? files ?? tree

@@ -1,49 +1,45 @@
-import { reasonOf } from '@/core/asking/reasonOf'
 import type { Failure } from '@/core/protocol/envelope'
-import { readFileFacts } from '@/core/servers/fileFacts'
+import { findFileAfterLoss, readFileFacts } from '@/core/servers/fileFacts'
 import type { FileFacts } from '@/core/servers/serverFiles'
 import { translate } from '@/core/texts/texts'
 import { uploadServerFile } from '@/core/transfers/uploads'
-
-/** A file that another program edits, and the one on the server that it stands for. */
-interface EditedCopy {
-  agent: string
-  server: string
-  filepath: string
-  /** Its session and its path on this computer. */
-  place: [sessionId: string, relativePath: string]
-  /** Size and time of the file on the server on which the edits stand. */
-  known: FileFacts | undefined
-}
+import type { OpenedFile } from './openedFile'
 
 /**
- * Brings an edited copy to the server, and says how many bytes that were. Nothing when the operator wants to keep what
- * somebody else has written there since. Throws when the server doesn't take it.
+ * Brings what another program has saved to the server, and says how many bytes that were. It is declined when the
+ * operator wants to keep what somebody else has written there since.
  */
 export async function bringEdit(
-  { agent, server, filepath, place, known }: EditedCopy,
+  agent: string,
+  server: string,
+  file: OpenedFile,
   ask: (question: string) => Promise<boolean>,
-): Promise<number | undefined> {
-  const file = await desktopAPI!.readEditedFile(...place)
+): Promise<{ status: 'ok'; bytes: number } | { status: 'declined' } | Failure> {
+  const { place, filepath, known } = file
+  const copy = await desktopAPI!.readEditedFile(...place)
   try {
-    if (!file.size) return 0 // an editor that is about to save empties its file first
-    const facts = known && (await readFileFacts(agent, server, filepath))
-    if (isFailure(facts)) throw new Error(reasonOf(facts))
-    const isReplaced = known && facts && !isSameVersion(known, facts)
-    if (isReplaced && !(await ask(`${filepath}\n\n${translate('specialized.fileView.changed_on_server')}`)))
-      return undefined
+    const bytes = copy.size
+    if (!bytes) return { status: 'ok', bytes } // an editor that is about to save empties its file first
+    const before = known && (await readFileFacts(agent, server, filepath))
+    if (isFailure(before)) return before
+    const isForeign = before && !isSameVersion(known, before) && before.file_size !== file.unsureBytes
+    if (isForeign && !(await ask(`${filepath}\n\n${translate('specialized.fileView.changed_on_server')}`)))
+      return { status: 'declined' }
 
-    const outcome = await uploadServerFile(agent, { server, filepath }, file)
+    const outcome = await uploadServerFile(agent, { server, filepath }, copy)
     if (outcome.status === 'error') {
-      // Without an answer the agent may have taken it all the same.
-      const now = known && (await readKnownFacts(agent, server, filepath))
-      const hasArrived = now?.file_size === file.size && !(facts && isSameVersion(facts, now))
-      if (!hasArrived) throw new Error(reasonOf(outcome))
+      if (!outcome.mayBeDone) return outcome
+      file.unsureBytes = bytes
+      const found = await findFileAfterLoss(agent, server, filepath)
+      const now = isFailure(found) ? undefined : found?.facts
+      const hasArrived = known && now?.file_size === bytes && !(before && isSameVersion(before, now))
+      if (!hasArrived) return outcome
     }
+    file.unsureBytes = undefined
     await desktopAPI!.confirmEditSynced(...place)
-    return file.size
+    return { status: 'ok', bytes }
   } finally {
-    hostIpc!.releaseFile(file)
+    hostIpc!.releaseFile(copy)
   }
 }
 
@@ -53,7 +49,7 @@ export async function readKnownFacts(agent: string, server: string, filepath: st
   return isFailure(facts) ? undefined : facts
 }
 
-const isFailure = (found: FileFacts | Failure | undefined): found is Failure => !!found && 'status' in found
+const isFailure = (found: object | undefined): found is Failure => !!found && 'status' in found
 
 /** Agents may leave out either. */
 function isSameVersion(one: FileFacts, other: FileFacts) {

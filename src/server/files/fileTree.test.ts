@@ -1,14 +1,6 @@
 import { expect, it } from 'vitest'
-import { readListing } from '@/core/servers/serverFiles'
-import {
-  movedPath,
-  treeOf,
-  withFolder,
-  withMovedNode,
-  withNode,
-  withoutNode,
-  type FileTree,
-} from './fileTree'
+import { movedPath, readListing } from '@/core/servers/serverFiles'
+import { treeOf, withFile, withFolder, withMovedNode, withNode, withoutNode, type FileTree } from './fileTree'
 
 const tree = treeOf(
   readListing({
@@ -46,6 +38,10 @@ it('adds, replaces and takes away', () => {
   expect(paths(withNode(added, 'a/b', '/', { name: 'a.txt', path: 'a/b/a.txt' }))).toEqual(paths(added))
   expect(paths(withoutNode(added, 'a/b/a.txt', '/'))).toEqual(paths(tree))
   expect(paths(withoutNode(tree, 'a', '/'))[0]).toBe('log_storage')
+  expect(paths(withFile(tree, 'a/d/e.txt', '/')).slice(0, 5)).toEqual([
+    ...['a', 'a/b', 'a/b/c.txt', 'a/d', 'a/d/e.txt'],
+  ])
+  expect(withFile(tree, 'a/b/c.txt', '/')).toBe(tree)
 })
 
 it('a folder that is being read, or could not be, holds nothing yet', () => {

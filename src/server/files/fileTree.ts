@@ -1,4 +1,4 @@
-import { baseName, pathIn, type ListedEntry, type Separator } from '@/core/servers/serverFiles'
+import { baseName, folderOf, pathIn, type ListedEntry, type Separator } from '@/core/servers/serverFiles'
 import type { TreeItem } from '@/frame/widgets/treeRows'
 
 /** A file or folder of a server; folders have `children`. Every change makes a new tree. */
@@ -78,6 +78,19 @@ export const withNode = (
     state,
   }))
 
+/** Adds a file that may be new, with the folders that it has needed. */
+export function withFile(
+  tree: FileTree,
+  path: string,
+  separator: Separator,
+  content: Pick<FileTreeNode, 'children'> = {},
+): FileTree {
+  if (findNode(tree, path, separator)) return tree
+  const folder = folderOf(path, separator)
+  const holding = folder ? withFile(tree, folder, separator, { children: [] }) : tree
+  return withNode(holding, folder, separator, { name: baseName(path, separator), path, ...content })
+}
+
 export function withoutNode(tree: FileTree, path: string, separator: Separator): FileTree {
   const folder = path.slice(0, Math.max(0, path.lastIndexOf(separator)))
   return changeFolder(tree, folder, separator, ({ children, state }) => ({
@@ -101,10 +114,4 @@ export function withMovedNode(
   }
   const moved = rename(node, to.name, to.folder)
   return withNode(withoutNode(tree, path, separator), to.folder, separator, moved)
-}
-
-/** Where something lies after `from` has become `to`, if it was that or lay in it. */
-export function movedPath(path: string, from: string, to: string, separator: Separator): string {
-  const isAffected = path === from || path.startsWith(from + separator)
-  return isAffected ? to + path.slice(from.length) : path
 }

@@ -1,11 +1,22 @@
 import type { Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
-import { holdWindow, mayLeave } from '@/core/editing/leaveGuard'
-import { notify } from '@/core/notifications/notificationService'
+import { holdWindow } from '@/core/editing/leaveGuard'
+import { notify as showNotice } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
-import { baseName, folderOf, isSameName, pathIn, separatorOf } from '@/core/servers/serverFiles'
+import { aboutServer } from '@/core/servers/about'
+import { findFileAfterLoss } from '@/core/servers/fileFacts'
+import { onFileWritten, tellFileWritten } from '@/core/servers/filesWritten'
+import {
+  baseName,
+  folderOf,
+  isSameName,
+  isWithin,
+  movedPath,
+  pathIn,
+  separatorOf,
+} from '@/core/servers/serverFiles'
 import { fetchAgentFile } from '@/core/transfers/downloads'
 import { percentOf } from '@/core/transfers/transfer'
 import { uploadServerFile } from '@/core/transfers/uploads'
@@ -14,7 +25,7 @@ import type ConfirmDialog from '@/frame/widgets/ConfirmDialog.vue'
 import type InputDialog from '@/frame/widgets/InputDialog.vue'
 import { copyNameOf, findNameFault, isPossibleName } from './fileNames'
 import { listNow, makeFolder } from './fileQuestions'
-import { movedPath, withMovedNode, withNode, withoutNode, type FileTree, type FileTreeNode } from './fileTree'
+import { withFile, withMovedNode, withNode, withoutNode, type FileTree, type FileTreeNode } from './fileTree'
 
 const ARCHIVE_MS = 5 * 60_000
 
@@ -38,8 +49,12 @@ export function useFileOperations(screen: Screen) {
   const { agent, server, tree, refresh, selected, input, confirm } = screen
   const separator = separatorOf(agent)
 
+  /** The operator may be elsewhere when the agent has answered. */
+  const notify = (notice: Parameters<typeof showNotice>[0]) =>
+    showNotice({ about: aboutServer(agent, server), ...notice })
+
   function fail(title: string, failure: Failure, reason?: string) {
-    tellFailure(title, failure, { reason })
+    tellFailure(title, failure, { reason, about: aboutServer(agent, server) })
     if (failure.mayBeDone) void refresh()
   }
 
@@ -76,14 +91,37 @@ export function useFileOperations(screen: Screen) {
   async function mayTakeName(folder: string, name: string, itself?: string) {
     const namesake = await findNamesake(folder, name, itself)
     if (!namesake) return true
-    return !('status' in namesake) && ask(`"${name}" already exists. Replace it?`)
+    if ('status' in namesake) return false
+    const fact = `"${name}" already exists`
+    const mayReplace = await confirm.value?.open(`${fact}. Replace it?`, { mayInterrupt: true })
+    if (!confirm.value) notify({ type: 'warning', title: fact }) // nobody is there to be asked
+    return mayReplace === true
   }
 
   function show(folder: string, node: Omit<FileTreeNode, 'path'>) {
     const path = pathIn(folder, node.name, separator)
     tree.value = withNode(tree.value ?? [], folder, separator, { ...node, path })
     if (path === selected.value) void screen.reread()
+    if (!node.children) tellFileWritten({ agent, server, filepath: path })
   }
+
+  /** What has another path now, in this window or another one, is followed wherever it is open. */
+  function follow(from: string, to: string) {
+    const isReplaced = selected.value && isWithin(selected.value, to, separator)
+    const place = { folder: folderOf(to, separator), name: baseName(to, separator) }
+    tree.value = tree.value && withMovedNode(tree.value, from, place, separator)
+    selected.value = selected.value && movedPath(selected.value, from, to, separator)
+    screen.follow(from, to)
+    if (isReplaced) void screen.reread()
+  }
+
+  /** A file that somebody has written may be new. */
+  function showWritten(path: string) {
+    tree.value = tree.value && withFile(tree.value, path, separator)
+  }
+  onFileWritten({ agent, server }, (path, movedFrom) =>
+    movedFrom ? follow(movedFrom, path) : showWritten(path),
+  )
 
   async function createFile(folder: string) {
     const name = await askForName('File')
@@ -124,25 +162,27 @@ export function useFileOperations(screen: Screen) {
     if (reply.status !== 'ok') return fail('Failed to delete file', reply)
     notify({ type: 'success', title: 'File deleted' })
     tree.value = withoutNode(tree.value ?? [], path, separator)
-    if (selected.value && movedPath(selected.value, path, '', separator) !== selected.value)
-      selected.value = undefined
+    if (selected.value && isWithin(selected.value, path, separator)) selected.value = undefined
   }
 
-  /** Gives something another folder or name. The file that is shown stays shown. */
+  /** For a move whose answer was lost. */
+  async function hasMoved(from: string, to: string) {
+    const [before, now] = await Promise.all([from, to].map(path => findFileAfterLoss(agent, server, path)))
+    return !before && !!now && 'path' in now
+  }
+
+  /** Gives something another folder or name. The file that is shown stays shown, with its edits. */
   async function relocate({ path }: FileTreeNode, folder: string, name: string, done: string) {
     const to = pathIn(folder, name, separator)
-    const next = selected.value && movedPath(selected.value, path, to, separator)
-    if (next !== selected.value && !(await mayLeave())) return
     if (!(await mayTakeName(folder, name, path))) return
     const reply = await askAgent(agent, 'move_file', { server, filepath: path, new_filepath: to })
     if (reply.status !== 'ok') {
       console.warn(`[mv] failed: sourcePath=${path}; targetPath=${to};`)
-      return fail('Failed to mv entity', reply)
-    }
-    notify({ type: 'success', title: done })
-    tree.value = withMovedNode(tree.value ?? [], path, { folder, name }, separator)
-    selected.value = selected.value && movedPath(selected.value, path, to, separator)
-    screen.follow(path, to)
+      fail('Failed to mv entity', reply)
+      if (!reply.mayBeDone || !(await hasMoved(path, to))) return
+    } else notify({ type: 'success', title: done })
+    follow(path, to)
+    tellFileWritten({ agent, server, filepath: to, movedFrom: path })
   }
 
   async function rename(node: FileTreeNode, name: string) {
@@ -208,6 +248,7 @@ export function useFileOperations(screen: Screen) {
   }
 
   return {
+    showWritten,
     createFile,
     createFolder,
     createScript,

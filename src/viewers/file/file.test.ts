@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { toBase64 } from '@/core/values/base64'
 import { canEditExternally, canOpenInFileViewer, isReadable } from './fileKinds'
-import { isBinary, readFileText, withLineEnds } from './fileText'
+import { isBinary, isEditable, readFileText, withLineEnds } from './fileText'
 import { isUpdateManifest } from './updateManifest'
 
 it.each([
@@ -40,11 +40,13 @@ it.each([
 })
 
 it.each([
-  ['a picture', [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 0, 0, 0, 0x0d], true],
-  ['a text in another encoding', [0x67, 0x72, 0xf6, 0xdf, 0x65], false],
-  ['a text with a gap', [0x61, 0, 0, 0x62], false],
-])('knows whether %s is binary', (_, bytes, answer) => {
-  expect(isBinary(readFileText(toBase64(Uint8Array.from(bytes))))).toBe(answer)
+  ['a picture', [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 0, 0, 0, 0x0d], true, false],
+  ['a text in another encoding', [0x67, 0x72, 0xf6, 0xdf, 0x65], false, false],
+  ['UTF-16 without a mark', [0x61, 0, 0x62, 0], false, false],
+  ['a text', [0x61, 0x62], false, true],
+])('%s is binary: %s, and may be edited: %s', (_, bytes, ...answers) => {
+  const file = readFileText(toBase64(Uint8Array.from(bytes)))
+  expect([isBinary(file), isEditable(file)]).toEqual(answers)
 })
 
 it('writes the line ends of the host', () => {

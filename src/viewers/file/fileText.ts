@@ -48,6 +48,12 @@ const BEGINNING = 8_000
 export const isBinary = ({ text, isExact }: FileText) =>
   !isExact && (text === PLACEHOLDER || text.slice(0, BEGINNING).includes('\0'))
 
+/**
+ * Whether a person may change it. UTF-16 without a mark reads as a text with a NUL beside each letter, and a letter typed
+ * there would destroy the file.
+ */
+export const isEditable = ({ text, isExact }: FileText) => isExact && !text.slice(0, BEGINNING).includes('\0')
+
 /** With the line ends of the agent's host, whatever they were. */
 export const withLineEnds = (text: string, isWindows: boolean) =>
   text.replace(/\r\n?|\n/g, isWindows ? '\r\n' : '\n')

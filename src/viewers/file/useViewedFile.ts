@@ -1,21 +1,22 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
-import { mayLeave, useLeaveGuard } from '@/core/editing/leaveGuard'
+import { holdWindow, mayLeave, useLeaveGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
+import { aboutServer } from '@/core/servers/about'
 import { askFileContents, findFile, readFileFacts } from '@/core/servers/fileFacts'
 import { onFileWritten, tellFileWritten } from '@/core/servers/filesWritten'
-import { baseName, separatorOf, type FileFacts } from '@/core/servers/serverFiles'
+import { baseName, isWithin, separatorOf, type FileFacts } from '@/core/servers/serverFiles'
 import { useI18n } from '@/core/texts/texts'
 import { saveAgentFile } from '@/core/transfers/downloads'
 import { uploadServerFile } from '@/core/transfers/uploads'
 import { toBase64 } from '@/core/values/base64'
 import { canOpenInFileViewer, isKeptRaw } from './fileKinds'
-import { readFileText, withLineEnds, type ReadFile } from './fileText'
+import { isEditable, readFileText, withLineEnds, type ReadFile } from './fileText'
 import { PLACEHOLDER } from './viewerContract'
 
 const MB = 1024 ** 2
@@ -40,17 +41,18 @@ const isSameText = (one: string | undefined, other: string) =>
   one === other || (one !== undefined && withLineEnds(one, false) === withLineEnds(other, false))
 
 /**
- * One file of a server: as the agent holds it, and as the operator edits it. `confirmOverwrite` asks whether a save may
- * replace what others have written meanwhile.
+ * One file of a server: as the agent holds it, and as the operator edits it, also when it gets another path meanwhile.
+ * `confirmOverwrite` asks whether a save may replace what others have written.
  */
 export function useViewedFile(
   agent: string,
   server: string,
-  filepath: string,
+  path: () => string,
   confirmOverwrite: () => Promise<boolean>,
 ) {
   const { t } = useI18n()
-  const name = baseName(filepath, separatorOf(agent))
+  const separator = separatorOf(agent)
+  const name = computed(() => baseName(path(), separator))
   const saving = useBusy()
   const downloading = useBusy()
 
@@ -62,15 +64,17 @@ export function useViewedFile(
   const largeBytes = ref<number>()
   let isWantedLarge = false
 
-  /** An answer counts only for the text that was there when it was asked for: the edits made since stand on another. */
+  /**
+   * An answer counts only for the text that was there when it was asked for: the edits made since stand on another. A
+   * question that `useLoad` repeats brings that first text along, and nothing else protects what was typed meanwhile.
+   */
   const reading = useLoad(
-    (_before: { typed: string; basis: Basis }, _facts?: FileFacts) =>
-      askFileContents(agent, server, filepath),
+    (_before: { typed: string; basis: Basis }, _facts?: FileFacts) => askFileContents(agent, server, path()),
     (reply, before, facts): ReadFile | undefined => {
       const raw = reply.parameters?.contents
       if (typeof raw !== 'string') return undefined
       if (contents.value !== before.typed || basis.value !== before.basis) return file.value
-      const found = isKeptRaw(name)
+      const found = isKeptRaw(name.value)
         ? { raw, text: PLACEHOLDER, isExact: false }
         : { raw, ...readFileText(raw, file.value) }
       contents.value = found.text
@@ -79,13 +83,25 @@ export function useViewedFile(
     },
   )
   const file = reading.content
-  const isUnsaved = computed(() => file.value?.isExact === true && contents.value !== basis.value.text)
+  const canEdit = computed(() => !!file.value && isEditable(file.value))
+  const isUnsaved = computed(() => canEdit.value && contents.value !== basis.value.text)
   useLeaveGuard(() => isUnsaved.value)
+
+  // The operator may be elsewhere by the time of these.
+  const tell = (type: 'success' | 'warning', message: 'file_updated' | 'file_downloaded' | 'not_saved') => {
+    const title = t(`specialized.fileView.notifications.${message}`, { name: name.value })
+    const duration = type === 'warning' ? 12_000 : undefined
+    notify({ type, about: aboutServer(agent, server), title, duration })
+  }
+  const fail = (message: 'write_failed' | 'download_failed', failure: Failure) => {
+    const about = aboutServer(agent, server)
+    notifyFailure(`specialized.fileView.notifications.${message}`, failure, {}, { about })
+  }
 
   /** Says whether the file was read. */
   async function read() {
-    if (!canOpenInFileViewer(name)) return false
-    const facts = await readFileFacts(agent, server, filepath)
+    if (!canOpenInFileViewer(name.value)) return false
+    const facts = await readFileFacts(agent, server, path())
     const size = knownFacts(facts)?.file_size ?? 0
     const isTooLarge = size > NEVER_FROM_BYTES || (size > ASK_FROM_BYTES && !isWantedLarge)
     largeBytes.value = isTooLarge ? size : undefined
@@ -108,7 +124,8 @@ export function useViewedFile(
     await polling
     await poll()
   }
-  onFileWritten({ agent, server, filepath }, reread)
+  onFileWritten({ agent, server }, written => isWithin(path(), written, separator) && reread())
+  watch(path, reread) // its new name may say that it is of another kind
 
   async function refresh() {
     if (!(await mayLeave())) return
@@ -118,7 +135,7 @@ export function useViewedFile(
 
   /** Whether others have written the file since: it holds neither what the edits stand on nor what was sent. */
   async function hasChanged(text: string): Promise<boolean | Failure> {
-    const found = await findFile(agent, server, filepath)
+    const found = await findFile(agent, server, path())
     if (!found) return false // it is gone, so nothing can get lost
     if ('status' in found) return found
     const { file_size: size = 0, modified } = found.facts ?? {}
@@ -126,7 +143,7 @@ export function useViewedFile(
       const { facts } = basis.value
       return size !== facts?.file_size || modified !== facts.modified
     }
-    const reply = await askFileContents(agent, server, filepath)
+    const reply = await askFileContents(agent, server, path())
     if (reply.status !== 'ok') return reply
     const raw = reply.parameters?.contents
     if (typeof raw !== 'string') return { status: 'error', error: 'unreadable', details: '' }
@@ -135,41 +152,40 @@ export function useViewedFile(
   }
 
   async function write(bytes: Uint8Array<ArrayBuffer>) {
-    if (bytes.length >= UPLOAD_FROM_BYTES)
-      return uploadServerFile(agent, { server, filepath }, new Blob([bytes]))
+    const place = { agent, server, filepath: path() }
+    if (bytes.length >= UPLOAD_FROM_BYTES) return uploadServerFile(agent, place, new Blob([bytes]))
+    const { filepath } = place
     const reply = await askAgent(agent, 'write_file', { server, filepath, content: toBase64(bytes) })
-    if (reply.status === 'ok') tellFileWritten({ agent, server, filepath })
+    if (reply.status === 'ok') tellFileWritten(place)
     return reply
   }
 
+  /** Says whether the agent has it. */
   async function save() {
-    const fail = (failure: Failure) =>
-      notifyFailure('specialized.fileView.notifications.write_failed', failure)
     const typed = contents.value
     const isWindows = getConnection(agent)?.systemInfo?.os?.family === 'windows'
     const text = withLineEnds(typed, isWindows)
 
     const isChanged = await hasChanged(text)
-    if (typeof isChanged === 'object') return fail(isChanged)
-    if (isChanged && !(await confirmOverwrite())) return
+    if (typeof isChanged === 'object') return fail('write_failed', isChanged)
+    if (isChanged && !(await confirmOverwrite())) return tell('warning', 'not_saved')
 
     const bytes = new TextEncoder().encode(text)
     sentText = text
     const outcome = await write(bytes)
-    if (outcome.status === 'error') return fail(outcome)
+    if (outcome.status === 'error') return fail('write_failed', outcome)
 
-    const facts = bytes.length > ASK_FROM_BYTES ? await readFileFacts(agent, server, filepath) : undefined
+    const facts = bytes.length > ASK_FROM_BYTES ? await readFileFacts(agent, server, path()) : undefined
     if (contents.value === typed) contents.value = text
     basis.value = { text, facts: knownFacts(facts) }
-    notify({ type: 'success', title: t('specialized.fileView.notifications.file_updated') })
+    tell('success', 'file_updated')
+    return true
   }
 
   async function download() {
-    const outcome = await saveAgentFile(agent, { server, filepath }, name)
-    if (outcome.status === 'error')
-      notifyFailure('specialized.fileView.notifications.download_failed', outcome)
-    else if (outcome.status === 'ok')
-      notify({ type: 'success', title: t('specialized.fileView.notifications.file_downloaded') })
+    const outcome = await saveAgentFile(agent, { server, filepath: path() }, name.value)
+    if (outcome.status === 'error') fail('download_failed', outcome)
+    else if (outcome.status === 'ok') tell('success', 'file_downloaded')
   }
 
   return {
@@ -178,6 +194,7 @@ export function useViewedFile(
     failure: reading.failure,
     contents,
     savedContents: computed(() => basis.value.text),
+    canEdit,
     isUnsaved,
     largeBytes,
     read,
@@ -191,7 +208,7 @@ export function useViewedFile(
     poll,
     reread,
     isSaving: computed(() => !!saving.busy.value),
-    save: () => saving.run('saving', save),
+    save: () => saving.run('saving', () => holdWindow(agent, save())),
     isDownloading: computed(() => !!downloading.busy.value),
     download: () => downloading.run('downloading', download),
   }
