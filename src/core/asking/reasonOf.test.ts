@@ -29,14 +29,17 @@ it.each<[AgentReply, string]>([
   expect(answer.status === 'error' && reasonOf(answer)).toBe(text)
 })
 
-it('counts null as missing, but not in what goes back to the agent', () => {
+it('counts null as missing, but not where it is a value or names a file', () => {
   const game = { notifications: { shutdown: null } }
+  const universe_status = { 'steam:indexer': null }
+  const listings = { filetree: { a: null }, files: { b: null }, tree: { c: null } }
   const reply = {
     ...{ status: 'ok', system: { cpu: null, memory: 1 }, servers: [{ id: 'a', environment: null, game }] },
-    parameters: { count: null, content: { seed: null }, filetree: { 'a.txt': null }, mods: [{ name: null }] },
+    universe_status,
+    parameters: { count: null, content: { seed: null }, mods: [{ name: null }], ...listings },
   }
   expect(answerOf<'servers'>(reply as AgentReply)).toStrictEqual({
-    ...{ status: 'ok', system: { memory: 1 }, servers: [{ id: 'a', game }] },
-    parameters: { content: { seed: null }, filetree: { 'a.txt': null }, mods: [{}] },
+    ...{ status: 'ok', system: { memory: 1 }, servers: [{ id: 'a', game }], universe_status },
+    parameters: { content: { seed: null }, mods: [{}], ...listings },
   })
 })

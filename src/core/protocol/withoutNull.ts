@@ -2,12 +2,13 @@ type AsItCame = true | { [member: string]: AsItCame }
 
 const record = { process: true, environment: true, game: true, features: true } as const
 
-/** Goes back to the agent, where null can be a value such as "no warning", or is named by files. */
+/** Null is a value there: "no warning" in what goes back to the agent, a service that is down, a file in a listing. */
 const asItCame: AsItCame = {
+  universe_status: true,
   server: record,
   servers: record,
   parameters: {
-    ...{ content: true, filetree: true, parameters: true },
+    ...{ content: true, filetree: true, files: true, tree: true, parameters: true },
     task: { parameters: true },
     data: record,
   },

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { healthColour, isOperational, readCdnStatus } from './systemStatus'
+import { healthColour, isOperational, readCdnStatus, readSystemStatus } from './systemStatus'
 
 it.each([
   [{ 'steam:indexer': true, messages: [] }, true],
@@ -7,8 +7,9 @@ it.each([
   [{ 'steam:maintenance': true, 'steam:indexer': true }, true],
   [{ 'steam:maintenance': false, 'steam:indexer': true }, false],
   [{ 'other:service': null }, false],
+  [{ 'steam:indexer': true, 'steam:maintenance': null, messages: null }, true],
 ])('%j is operational: %s', (status, isFine) => {
-  expect(isOperational(status)).toBe(isFine)
+  expect(isOperational(readSystemStatus(status))).toBe(isFine)
 })
 
 it.each([

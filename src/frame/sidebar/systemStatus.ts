@@ -4,6 +4,14 @@
  */
 export type SystemStatus = Record<string, unknown>
 
+/** Null tells of a service that it is down, but no notices or no maintenance are just none. */
+export const readSystemStatus = (told: object): SystemStatus =>
+  Object.fromEntries(
+    Object.entries(told).filter(
+      ([name, value]) => value !== null || !['messages', 'steam:maintenance'].includes(name),
+    ),
+  )
+
 export const noticesOf = ({ messages }: SystemStatus): unknown[] => (Array.isArray(messages) ? messages : [])
 
 export const isOperational = (status: SystemStatus) =>
