@@ -16,15 +16,14 @@ test('an operator follows a download that begins, and cancels it', async ({ app,
   await app.sees('1 downloads progressing...')
   void agent.downloads.run('title', 'dayz_pc')
   const dialog = app.within('Download Progress')
+  agent.refuse('steam_cancel_download', 'download-error', 'Too late', { times: 1 })
+  await dialog.rowWith('DayZ, PC').press('Cancel')
+  await app.sees('Cancel failed: [download-error] Too late')
   await dialog.sees('DayZ, PC')
+
   await dialog.rowWith('Community Framework (1559212036)').press('Cancel')
   await dialog.missesText('Community Framework (1559212036)')
   expect(agent.downloads.running.map(({ id }) => id)).toEqual(['dayz_pc'])
-
-  agent.refuse('steam_cancel_download', 'download-error', 'Too late')
-  await dialog.press('Cancel')
-  await app.sees('Cancel failed: [download-error] Too late')
-  await dialog.sees('DayZ, PC')
 
   agent.downloads.cancel('title', 'dayz_pc') // the manager learns of it from the agent's list
   await app.missesText('Download Progress')

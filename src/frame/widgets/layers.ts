@@ -12,6 +12,7 @@ interface Layer {
 const layers: Layer[] = []
 
 const FIELDS = 'input:enabled:not([type="hidden"]), select:enabled, textarea:enabled'
+const TYPED_INTO = 'textarea, select, input:not([type="checkbox"], [type="radio"], [type="range"])'
 const STOPS = `a[href], button:enabled, ${FIELDS}, [tabindex]:not([tabindex="-1"])`
 
 const stopsIn = (box: HTMLElement, selector: string) =>
@@ -67,6 +68,16 @@ function remove(layer: Layer) {
   if (layers.length) return
   document.removeEventListener('keydown', answerKey)
   document.removeEventListener('pointerdown', answerPress, true)
+}
+
+/**
+ * Whether a dialog that nobody has asked for may open: not over another layer, nor where somebody may be typing and would
+ * answer it unread.
+ */
+export function mayInterrupt() {
+  const focused = document.activeElement
+  const isField = focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(TYPED_INTO))
+  return layers.length === 0 && !isField
 }
 
 interface LayerOptions {
