@@ -189,8 +189,14 @@ test('a downloaded game build is copied onto the server once it is down', async 
   dayz.hasTitleUpdate = true
   await app.openServer(dayz.id)
   await app.sees('Please shut down the server first.')
-  await app.press('Close Modal')
-  await app.press('Stop')
+  await app.page.keyboard.press('Escape')
+  await app.missesText('Please shut down the server first.')
+
+  await app.openAgent()
+  await app.sees('View Sessions')
+  await app.openServer(dayz.id)
+  await agent.received('server_title_update', 2)
+  await app.press('Stop') // nobody is told again, in front of the button
   await app.press('Update game')
   agent.answer(
     'server_title_update',

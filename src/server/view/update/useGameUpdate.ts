@@ -1,20 +1,28 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { agentIsAtLeast, hasPermission } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
+import { isRefused } from '@/core/asking/isRefused'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Answer, Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
+import { isUpdateShutdown } from '@/core/power/updateShutdown'
+import { aboutServer } from '@/core/servers/about'
 import { isBeingRestored } from '@/core/servers/backupWork'
+import { isStopping } from '@/core/servers/serverStates'
 import { translate } from '@/core/texts/texts'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
 import { usePolling } from '@/core/asking/usePolling'
+import { mayInterrupt } from '@/frame/widgets/layers'
 
 const CHECK_MS = 30_000
 const TIMEOUT_MS = 30_000
 const OFFLINE = ['server.stopped', 'server.created', 'server.exited']
+
+/** The agents, servers and builds for which the operator was told to shut the server down. */
+const told = new Set<string>()
 
 /** An answer may come without a status, and counts then too. */
 const isFailed = (reply: Answer<'server_title_update'>): reply is Failure =>
@@ -23,8 +31,6 @@ const isFailed = (reply: Answer<'server_title_update'>): reply is Failure =>
 /** Whether a newer build of the game lies on the host than on the server, and how it gets there. */
 export function useGameUpdate(agent: string, server: string, record: Readonly<Ref<ServerRecord>>) {
   const isAvailable = ref(false)
-  /** The server and build for which the operator was last told to shut the server down. */
-  const toldFor = ref('')
   const isPromptOpen = ref(false)
   const { busy, run } = useBusy<'updating'>()
   const ask = useLatest()
@@ -38,22 +44,31 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
       !isBeingRestored(agent, server),
   )
 
+  /** Whoever is taking the server down already needn't be told to. */
+  const isInTheWay = computed(
+    () =>
+      isAvailable.value &&
+      record.value.state === 'server.running' &&
+      !isStopping(record.value) &&
+      !isUpdateShutdown(record.value),
+  )
+
   async function check() {
     if (!isSupported()) return
     const isLatest = ask()
     const reply = await askAgent(agent, 'server_title_update', { server, check: true }, TIMEOUT_MS)
     if (!isLatest()) return
+    if (isFailed(reply) && !isRefused(reply)) return // nobody knows more than before
     isAvailable.value = !isFailed(reply) && reply.parameters?.update_available === true
     syncPrompt()
   }
 
-  /** Once for each build: an operator who closed it has read it. */
+  /** Once for each build: an operator who closed it has read it. Whoever is busy is told after a later check. */
   function syncPrompt() {
-    const isWaiting = isAvailable.value && record.value.state === 'server.running'
-    const key = `${server}:${record.value.version}`
-    if (!isWaiting) isPromptOpen.value = false
-    else if (toldFor.value !== key) {
-      toldFor.value = key
+    const key = [agent, server, record.value.version].join('\n')
+    if (!isInTheWay.value) isPromptOpen.value = false
+    else if (!told.has(key) && mayInterrupt()) {
+      told.add(key)
       isPromptOpen.value = true
     }
   }
@@ -61,27 +76,31 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
   const apply = () =>
     run('updating', async () => {
       const reply = await askAgent(agent, 'server_title_update', { server }, TIMEOUT_MS)
+      const about = aboutServer(agent, server)
       if (!isFailed(reply) && reply.parameters?.can_apply === true) {
         isAvailable.value = false
-        return notify({ type: 'info', text: translate('ServerViewBase.notifications.titleUpdateStarted') })
+        return notify({
+          type: 'info',
+          about,
+          text: translate('ServerViewBase.notifications.titleUpdateStarted'),
+        })
       }
       if (reply.status === 'error' && (reply.error === 'unsent' || reply.mayBeDone)) {
-        return notifyFailure('ServerViewBase.notifications.titleUpdateFailed', reply)
+        return notifyFailure('ServerViewBase.notifications.titleUpdateFailed', reply, {}, { about })
       }
       const error = reply.status === 'error' ? reasonOf(reply) : translate('errors.no_reason')
       notify({
         type: 'warning',
+        about,
         text: translate('ServerViewBase.notifications.titleUpdateUnavailable', { error }),
       })
     })
 
   usePolling(check, CHECK_MS)
+  watch(isInTheWay, syncPrompt)
   watch(
     () => record.value.state,
-    () => {
-      syncPrompt()
-      void check()
-    },
+    () => void check(),
   )
 
   return { canUpdate, isPromptOpen, busy, apply }
