@@ -60,9 +60,39 @@ test('a refused step fails the run with the words of the agent', async ({ app, a
   await app.fill(ID, 'weekly')
   await app.sees('Server is ready to deploy')
   await app.page.locator('main').getByRole('button', { name: 'Deploy Server' }).click()
-  await app.sees('Failed to create deployment: [config-error] The disk is full')
-  // The agent has made the server all the same.
+  await app.sees('[config-error] The disk is full')
+  await app.sees('The server was created, but lacks its first settings.')
   await app.sees('Server with id "weekly" already exists')
+})
+
+test('ports that a colleague takes in the meantime are found before a server gets them', async ({
+  app,
+  agent,
+}) => {
+  agent.titles.installed.length = 0
+  await app.openAgent('server/deploy')
+  await app.press('Rust, PC')
+  await app.fill(ID, 'weekly')
+  await app.sees('Server is ready to deploy')
+  const deploy = app.page.locator('main').getByRole('button', { name: 'Deploy Server' })
+  const game = Number(await app.field('Game Port').inputValue())
+  agent.addServer({ record: { process: { ports: { game } } } })
+  await deploy.click()
+  await app.sees(`Port ${game} is already occupied`)
+  expect(agent.requestsFor('request_title_manifest')).toEqual([])
+
+  await app.fill('Game Port', '29000')
+  await app.sees('Server is ready to deploy')
+  agent.pace.workMs = 1_200
+  await deploy.click()
+  await app.sees('Downloading game title...')
+  agent.addServer({ record: { process: { ports: { game: 29_000 } } } })
+  await app.sees('Failed to create deployment: Port 29000 is already occupied')
+  expect(agent.requestsFor('server_deploy')).toEqual([])
+
+  await app.press('Ignore Warning')
+  await deploy.click()
+  await app.sees('"weekly" deployed')
 })
 
 test('an operator works elsewhere during a deployment, and finds a code for its missing mods', async ({

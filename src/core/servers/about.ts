@@ -19,6 +19,9 @@ export function aboutAgent(agent: string): string {
   return connection ? titleOf(connection) : agent
 }
 
+/** Names something on a host in a message, such as an application. */
+export const aboutPart = (agent: string, name: string) => `${name} · ${aboutAgent(agent)}`
+
 /** Names a server in a message, with its host: every second one has a "Rust 1". */
 export const aboutServer = (agent: string, server: ServerId) =>
-  `${getServerDisplayName(lastRecords.get(keyOf(agent, server))) || server} · ${aboutAgent(agent)}`
+  aboutPart(agent, getServerDisplayName(lastRecords.get(keyOf(agent, server))) || String(server))

@@ -5,6 +5,7 @@ import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
+import { aboutPart } from '@/core/servers/about'
 import { translate } from '@/core/texts/texts'
 import {
   findObstacle,
@@ -58,7 +59,7 @@ export function useApplications(agent: string) {
       INSTALL_TIMEOUT_MS,
     )
     if (reply.status !== 'ok') {
-      notifyFailure('Applications.notifications.install_failed', reply)
+      notifyFailure('Applications.notifications.install_failed', reply, {}, { about: aboutPart(agent, id) })
       if (reply.mayBeDone) void loadAll()
       return false
     }
@@ -68,9 +69,14 @@ export function useApplications(agent: string) {
       return reply.status === 'ok' ? (reply.parameters?.instances ?? []) : undefined
     })
     void loadAll()
-    if (outcome === 'verified') return tellSuccess('installed')
+    if (outcome === 'verified') return tellSuccess('installed', id)
     const title = translate('Applications.notifications.install_failed')
-    notify({ type: 'error', title, text: translate(`Applications.notifications.install_verify_${outcome}`) })
+    notify({
+      type: 'error',
+      about: aboutPart(agent, id),
+      title,
+      text: translate(`Applications.notifications.install_verify_${outcome}`),
+    })
     return false
   }
 
@@ -78,9 +84,20 @@ export function useApplications(agent: string) {
     const { action, done, failed, timeoutMs } = acts[act]
     const reply = await askAgent(agent, action, { instance_id: id }, timeoutMs)
     void (act === 'uninstall' ? loadAll() : installed.load()) // without an answer only the list tells
-    if (reply.status === 'ok') return tellSuccess(done)
-    notifyFailure(`Applications.notifications.${failed}`, reply as Failure)
+    if (reply.status === 'ok') return tellSuccess(done, id)
+    notifyFailure(
+      `Applications.notifications.${failed}`,
+      reply as Failure,
+      {},
+      { about: aboutPart(agent, id) },
+    )
     return false
+  }
+
+  function tellSuccess(outcome: 'installed' | (typeof acts)[keyof typeof acts]['done'], id: string) {
+    const title = translate(`Applications.notifications.${outcome}`)
+    notify({ type: 'success', about: aboutPart(agent, id), title })
+    return true
   }
 
   return { catalogue, installed, os, instances, offered, obstacleOf, loadAll, install, change }
@@ -96,11 +113,6 @@ const acts = {
     timeoutMs: INSTALL_TIMEOUT_MS,
   },
 } as const
-
-function tellSuccess(outcome: 'installed' | (typeof acts)[keyof typeof acts]['done']) {
-  notify({ type: 'success', title: translate(`Applications.notifications.${outcome}`) })
-  return true
-}
 
 /** "database" first, the others by name. */
 export function kindsOf(instances: readonly Instance[]): string[] {

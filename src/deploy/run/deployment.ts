@@ -1,9 +1,11 @@
 import { getConnection } from '@/core/connections/registry'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerPorts } from '@/core/protocol/serverUpkeep'
+import { listServers } from '@/core/servers/listServers'
 import { translate } from '@/core/texts/texts'
 import { hasFeature } from '@/core/titles/titles'
 import { pause } from '@/core/values/time'
+import { occupiedPorts } from '../form/ports'
 import { askDuringRun, askOnceDuringRun } from './askDuringRun'
 import { failure } from './failures'
 import { dayzConfiguration, firstConfiguration } from './firstConfiguration'
@@ -12,7 +14,7 @@ import type { Tell } from './tell'
 import type { DeploymentSteps } from './useDeploymentSteps'
 
 /** What was asked for, whatever the form and the manager show later. */
-export type Order = Readonly<{ agent: string; id: string; ports: ServerPorts }> &
+export type Order = Readonly<{ agent: string; id: string; ports: ServerPorts; mayShare?: boolean }> &
   (Readonly<{ title: string; branch: string; archive?: undefined }> | Readonly<{ archive: string }>)
 
 export interface Result {
@@ -53,7 +55,9 @@ async function createServer(
   tell: Tell,
   tellDelay: TellDelay,
 ): Promise<Failure | undefined> {
-  const { agent, id, ports, archive } = order
+  const { agent, id, ports, archive, mayShare } = order
+  const taken = mayShare ? undefined : await findTaken(agent, ports)
+  if (taken) return failure(translate('ServerDeploy.errors.portOccupied', { port: String(taken) }))
   const isImport = archive !== undefined
   tell(translate(isImport ? 'ServerDeploy.run.importing' : 'ServerDeploy.run.creating'))
   const deadline = Date.now() + CREATION_MS
@@ -80,6 +84,14 @@ async function createServer(
   }
   tell(translate(isImport ? 'ServerDeploy.run.imported' : 'ServerDeploy.run.created'))
   return undefined
+}
+
+/** Another server may have got the ports while the title was being downloaded. */
+async function findTaken(agent: string, { game, query, rcon }: ServerPorts) {
+  const reply = await listServers(agent)
+  if (reply.status !== 'ok') return undefined // then the agent itself judges them
+  const taken = occupiedPorts(reply.servers ?? [], getConnection(agent)?.port)
+  return [game, query, rcon].find(port => port !== undefined && taken.has(port))
 }
 
 /**

@@ -8,6 +8,7 @@ import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
+import { aboutAgent, aboutServer } from '@/core/servers/about'
 import { joinSentences } from '@/core/texts/sentences'
 import { translate } from '@/core/texts/texts'
 import { pause } from '@/core/values/time'
@@ -44,7 +45,7 @@ function newRun(agent: string, router: Router) {
   const deployServer = (order: Order) =>
     begin(async () => {
       steps.reset({ withTemplate: false })
-      const result = await deploy(order, steps, tellDelay)
+      const result = await deploy(order, steps, isLate => tellDelay(order, isLate))
       if (result.failure) tellFailure(order, result, result.failure)
       else await openServer(order, 'deployed', 'desktop')
       return !!result.failure && steps.hasCompleted('title_download')
@@ -53,7 +54,8 @@ function newRun(agent: string, router: Router) {
   const deployFromTemplate = (order: Order & { title: string }, template: Template) =>
     begin(async () => {
       steps.reset({ withTemplate: true })
-      const result = await deploy(order, steps, tellDelay)
+      // Nobody is promised a server that may come without its template.
+      const result = await deploy(order, steps, () => {})
       const failure = result.failure ?? (await carryOutTemplate(order, template))
       if (failure) await tellTemplateFailure(order, result, failure)
       else await openServer(order, 'restoredFromTemplate', 'templateDesktop')
@@ -87,7 +89,7 @@ function newRun(agent: string, router: Router) {
     showOnDesktop(`${desktop}Title`, translate(`ServerDeploy.run.${desktop}Text`, { id }), 'normal')
     const title = translate(`ServerDeploy.notifications.${outcome}`, { id })
     if (!isWatched()) return tellLater(title)
-    notify({ type: 'success', title })
+    notify({ type: 'success', about: aboutAgent(agent), title })
     await pause(FAREWELL_MS)
     // The results hold a code that exists nowhere else, so they are read first.
     await until(() => !modResults.value || !isWatched())
@@ -95,24 +97,31 @@ function newRun(agent: string, router: Router) {
   }
 
   function tellLater(title: string) {
-    if (!modResults.value) return notify({ type: 'success', title, duration: 0 })
+    const about = aboutAgent(agent)
+    if (!modResults.value) return notify({ type: 'success', about, title, duration: 0 })
     const text = translate('ServerDeploy.run.resultsKept', { screen: translate('ServerDeploy.title') })
-    notify({ type: 'warning', title, text, duration: 0 })
+    notify({ type: 'warning', about, title, text, duration: 0 })
   }
 
-  function tellDelay(isLate: boolean) {
+  function tellDelay({ id }: Order, isLate: boolean) {
     isDelayed.value = isLate && isWatched()
     if (!isLate || isDelayed.value) return
     const title = translate('ServerDeploy.modal.serverCreationDelayed')
     const text = translate('ServerDeploy.modal.serverCreationDelayedMessage')
-    notify({ type: 'warning', title, text, duration: 0 })
+    notify({ type: 'warning', about: aboutServer(agent, id), title, text, duration: 0 })
   }
 
   function tellFailure({ id }: Order, { isDelayed: isTold }: Result, failure: Failure) {
     if (isTold) return
-    const text = translate('ServerDeploy.run.desktopFailedText', { id, message: reasonOf(failure) })
+    const isThere = steps.hasCompleted('server_deploy')
+    const message = joinSentences(
+      reasonOf(failure),
+      isThere ? translate('ServerDeploy.run.unfinished') : undefined,
+    )
+    const text = translate('ServerDeploy.run.desktopFailedText', { id, message })
     showOnDesktop('desktopFailedTitle', text, 'critical')
-    notifyFailure('ServerDeploy.notifications.deploymentFailed', failure, {}, { duration: 0 })
+    const key = isThere ? 'ServerDeploy.run.unfinished' : 'ServerDeploy.notifications.deploymentFailed'
+    notifyFailure(key, failure, {}, { about: aboutServer(agent, id), duration: 0 })
   }
 
   /** A server without its template is no use; only one that this run has made is removed. */
@@ -120,13 +129,16 @@ function newRun(agent: string, router: Router) {
     const removal = isCreated ? await askDuringRun(agent, 'server_remove', { server: id }) : undefined
     // Asked again after a lost connection, the agent doesn't know what it has removed.
     const isGone = removal?.status === 'ok' || (removal?.wasRepeated && removal.error === 'unknown-server')
-    const removed = removal && translate(`ServerDeploy.run.${isGone ? 'removed' : 'notRemoved'}`)
+    const isLeft = !removal && steps.hasCompleted('server_deploy')
+    const fate = removal ? (isGone ? 'removed' : 'notRemoved') : isLeft ? 'unfinished' : undefined
+    const fateText = fate && translate(`ServerDeploy.run.${fate}`)
     const text = translate('ServerDeploy.run.templateDesktopFailedText', { id })
-    showOnDesktop('templateDesktopFailedTitle', [text, removed].filter(Boolean).join(' '), 'critical')
+    showOnDesktop('templateDesktopFailedTitle', joinSentences(text, fateText), 'critical')
     notify({
       type: 'error',
+      about: aboutAgent(agent),
       title: translate('ServerDeploy.notifications.templateRestoreFailed', { id }),
-      text: joinSentences(reasonOf(failure), removed),
+      text: joinSentences(reasonOf(failure), fateText),
       duration: 0,
     })
   }

@@ -22,6 +22,7 @@ export function useTemplate(agent: string, title: () => string | null) {
     content,
     failure: serversFailure,
     load: loadServers,
+    stop: stopLoading,
   } = useLoad(
     () => listServers(agent),
     reply => reply.servers ?? [],
@@ -47,6 +48,7 @@ export function useTemplate(agent: string, title: () => string | null) {
 
   function close() {
     ask()
+    stopLoading()
     reset()
     isOpen.value = false
   }

@@ -6,6 +6,7 @@ import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import type { InstallId } from '@/core/protocol/titles'
+import { aboutAgent, aboutPart } from '@/core/servers/about'
 import type { TextKey } from '@/core/texts/keys'
 import { translate } from '@/core/texts/texts'
 import { hasTitleUpdate, type TitleBranch } from '@/core/titles/branches'
@@ -40,9 +41,10 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
 
   function tell(outcome: Outcome, installId: InstallId, failure?: Failure) {
     const key: TextKey = `TitleListItem.notifications.${outcome}`
-    if (failure?.mayBeDone) return notifyFailure(key, failure)
+    const title = installName(installId)
+    if (failure?.mayBeDone) return notifyFailure(key, failure, {}, { about: aboutPart(agent, title) })
     const text = failure && outcome !== 'cannotDelete' ? reasonOf(failure) : undefined
-    notify({ type: looks[outcome], title: translate(key, { title: installName(installId) }), text })
+    notify({ type: looks[outcome], about: aboutAgent(agent), title: translate(key, { title }), text })
   }
 
   function isOutdated(installId: InstallId) {
@@ -117,10 +119,10 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
     running.set(installId, 'delete')
     const reply = await askAgent(agent, 'title_remove', { title: installId }, 10 * MINUTE)
     running.delete(installId)
-    if (reply.status === 'ok') {
-      forget(installId)
-      tell('deleted', installId)
-    } else tell(reply.error === 'title-error' ? 'cannotDelete' : 'couldNotDelete', installId, reply)
+    // Without an answer it may be gone; the agent's list brings back what is still there.
+    if (reply.status === 'ok' || reply.mayBeDone) forget(installId)
+    if (reply.status === 'ok') tell('deleted', installId)
+    else tell(reply.error === 'title-error' ? 'cannotDelete' : 'couldNotDelete', installId, reply)
     void refresh()
   }
 

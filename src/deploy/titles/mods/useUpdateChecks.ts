@@ -3,6 +3,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { RepositoryMod } from '@/core/protocol/mods'
+import { aboutAgent } from '@/core/servers/about'
 import { translate } from '@/core/texts/texts'
 import { pause } from '@/core/values/time'
 
@@ -24,7 +25,7 @@ export function useUpdateChecks(agent: string) {
     await pause(PAUSE_MS)
     if (Date.now() - askedAt < INTERVAL_MS) {
       states.delete(key)
-      notify({ type: 'info', title: translate('TitleMods.checkedTooSoon') })
+      notify({ type: 'info', about: aboutAgent(agent), title: translate('TitleMods.checkedTooSoon') })
       return
     }
     const before = askedAt
@@ -36,7 +37,12 @@ export function useUpdateChecks(agent: string) {
     }
     askedAt = before
     states.delete(key)
-    notifyFailure('ViewSteamWorkshop.messages.modUpdateCheckFailed', reply, { modId: key })
+    notifyFailure(
+      'ViewSteamWorkshop.messages.modUpdateCheckFailed',
+      reply,
+      { modId: key },
+      { about: aboutAgent(agent) },
+    )
   }
 
   return {
