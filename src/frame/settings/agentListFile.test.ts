@@ -41,8 +41,9 @@ it.each([
   ['# only remarks\n\n', 'Invalid file format: No data found'],
   [fileOf({ version: '1.0' }), 'Invalid file format: Missing agents data'],
   [fileOf(null), 'Invalid file format: Missing agents data'],
-  ['no base64!', /./],
-  [Buffer.from([0xff, 0xfe]).toString('base64'), /./],
+  ['no base64!', 'Invalid file format: Missing agents data'],
+  [Buffer.from([0xff, 0xfe]).toString('base64'), 'Invalid file format: Missing agents data'],
+  [Buffer.from('no JSON').toString('base64'), 'Invalid file format: Missing agents data'],
 ])('refuses %j', (text, message) => {
   expect(() => readAgentList(text)).toThrow(message)
 })

@@ -19,9 +19,6 @@ export function writeAgentList(agents: readonly SavedConnection[], now: Date): s
   ].join('\n')
 }
 
-/** Throws on what is no text. */
-const utf8 = new TextDecoder('utf-8', { fatal: true })
-
 export const agentListFileName = (now: Date) => `manager-agents-${now.toISOString().slice(0, 10)}.txt`
 
 /** The entries of such a file, as they are. Throws when it holds none. */
@@ -29,10 +26,19 @@ export function readAgentList(text: string): unknown[] {
   const data = text.split('\n').find(line => !line.startsWith('#') && line.trim())
   if (data === undefined)
     throw new Error(translate('settings.import_export.notifications.invalid_file_format'))
-  const list: { agents?: unknown } | null = JSON.parse(utf8.decode(fromBase64(data.trim())))
-  if (!Array.isArray(list?.agents))
+  const agents = decode(data.trim())?.agents
+  if (!Array.isArray(agents))
     throw new Error(translate('settings.import_export.notifications.missing_agents_data'))
-  return list.agents
+  return agents
+}
+
+/** Nothing if the line is anything else. */
+function decode(line: string): { agents?: unknown } | null {
+  try {
+    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(fromBase64(line)))
+  } catch {
+    return null
+  }
 }
 
 export interface ImportResult {
