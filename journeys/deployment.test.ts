@@ -163,6 +163,10 @@ test('a dravel.cfg brings its settings, and its mods one after another', async (
   }
   await app.fill('Template Configuration', JSON.stringify(config))
   await app.press('Confirm')
+  agent.refuse('server_deploy', 'expired', '', { times: 1 }) // as without an answer in time
+  await app.press('Deploy server from template')
+  await app.sees('"moved" template restore failed')
+  await app.missesText('Server creation delayed')
   await app.press('Deploy server from template')
   await app.sees('1 of 2 mods installed successfully.')
   await app.sees('[steam-error] No such item')

@@ -53,10 +53,15 @@ test('a title is updated, and stays while a server needs it', async ({ app, agen
   await app.press('Remove')
   await app.sees('DayZ, PC can not be deleted, it is currently in use')
 
-  await app.press('Actions: Rust, PC')
-  await app.press('Remove')
-  await app.sees('Rust, PC deleted')
-  await app.within('Rust, PC').missesText('Ready')
+  for (const outcome of ['Rust, PC deleted', 'It may have done it all the same.']) {
+    agent.titles.install('rust_pc')
+    await app.within('Rust, PC').sees('Ready')
+    await app.press('Actions: Rust, PC')
+    await app.press('Remove')
+    await app.sees(outcome)
+    await app.within('Rust, PC').missesText('Ready')
+    agent.loseAnswer('title_remove')
+  }
 })
 
 test('a list that could not be read can be asked for again', async ({ app, agent }) => {

@@ -5,6 +5,7 @@ import { useBusy } from '@/core/asking/useBusy'
 import { useRepeats } from '@/core/asking/useRepeats'
 import { notify } from '@/core/notifications/notificationService'
 import type { Answer, Failure } from '@/core/protocol/envelope'
+import { aboutAgent } from '@/core/servers/about'
 import type { TextKey } from '@/core/texts/keys'
 import { translate } from '@/core/texts/texts'
 
@@ -34,7 +35,8 @@ const NO_TOKEN = { configured: false, prefix: '', createdAt: undefined as number
 export function useMcpToken(agent: string) {
   const status = ref({ ...NO_TOKEN })
   const secret = ref<string>()
-  const error = ref<string>()
+  /** Why a change failed, or that nobody knows whether it was made. */
+  const problem = ref<{ text: string; isDoubt?: boolean }>()
   const isLoading = ref(false)
   const isTurnedOff = ref(false)
   const { busy, run } = useBusy<Change>()
@@ -49,7 +51,7 @@ export function useMcpToken(agent: string) {
     isLoading.value = false
     repeats.noteReply(failure ?? { status: 'ok' }, load)
     if (failure) fail('AgentAccount.mcp.statusFailed', failure)
-    else error.value = undefined
+    else problem.value = undefined
   }
 
   async function readStatus(): Promise<Failure | undefined> {
@@ -69,23 +71,25 @@ export function useMcpToken(agent: string) {
     if (/mcp disabled/i.test(reason)) {
       isTurnedOff.value = true
       status.value = { ...NO_TOKEN }
-      secret.value = error.value = question.value = undefined
+      secret.value = problem.value = question.value = undefined
       return
     }
     if (/already exists/i.test(reason)) status.value.configured = true
-    error.value = reply.mayBeDone ? reason : translate(key, { error: reason })
+    problem.value = reply.mayBeDone
+      ? { text: reason, isDoubt: true }
+      : { text: translate(key, { error: reason }) }
     if (reply.mayBeDone) void readStatus()
   }
 
   function ask(change: 'rotate' | 'disable') {
-    error.value = undefined
+    problem.value = undefined
     question.value = change
   }
 
   const carryOut = (change: Change) =>
     run(change, async () => {
       const { action, done, failed } = changes[change]
-      error.value = question.value = undefined
+      problem.value = question.value = undefined
       repeats.stop()
       const reply: Answer<'mcp_token_generate'> = await askAgent(agent, action)
       if (reply.status === 'ok') {
@@ -94,7 +98,7 @@ export function useMcpToken(agent: string) {
         status.value = hasToken
           ? { configured: true, prefix: reply.parameters?.prefix ?? '', createdAt: undefined }
           : { ...NO_TOKEN }
-        notify({ type: 'success', title: translate(done) })
+        notify({ type: 'success', about: aboutAgent(agent), title: translate(done) })
         await readStatus() // adds the time; without an answer the change stands all the same
       } else fail(failed, reply)
     })
@@ -104,7 +108,7 @@ export function useMcpToken(agent: string) {
   return {
     status,
     secret,
-    error,
+    problem,
     isLoading: computed(() => isLoading.value && !busy.value),
     isTurnedOff,
     busy,

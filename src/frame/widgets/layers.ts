@@ -74,7 +74,7 @@ function remove(layer: Layer) {
  * Whether a dialog that nobody has asked for may open: not over another layer, nor where somebody may be typing and would
  * answer it unread.
  */
-export function mayInterrupt() {
+export function canPopUp() {
   const focused = document.activeElement
   const isField = focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(TYPED_INTO))
   return layers.length === 0 && !isField

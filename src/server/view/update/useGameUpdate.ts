@@ -15,7 +15,7 @@ import { translate } from '@/core/texts/texts'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
 import { usePolling } from '@/core/asking/usePolling'
-import { mayInterrupt } from '@/frame/widgets/layers'
+import { canPopUp } from '@/frame/widgets/layers'
 
 const CHECK_MS = 30_000
 const TIMEOUT_MS = 30_000
@@ -67,7 +67,7 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
   function syncPrompt() {
     const key = [agent, server, record.value.version].join('\n')
     if (!isInTheWay.value) isPromptOpen.value = false
-    else if (!told.has(key) && mayInterrupt()) {
+    else if (!told.has(key) && canPopUp()) {
       told.add(key)
       isPromptOpen.value = true
     }
