@@ -2,7 +2,7 @@ import { type AgentOptions, type SimulatedAgent, startAgent } from './agent/agen
 import { makeBackup } from './agent/backups'
 import { hostHistory } from './agent/host'
 import type { ServerOptions, SimulatedServer } from './agent/server'
-import { unixSeconds } from './agent/server'
+import { goTime, unixSeconds } from './agent/server'
 import { fillAdministration } from './demoAdministration'
 import { demoMods, demoModVersion } from './demoCatalogues'
 import { dayz, type Game, palworld, reforger, rust, squad, zomboid } from './games'
@@ -95,6 +95,8 @@ function addServer(agent: SimulatedAgent, game: Game, options: ServerOptions): S
   Object.assign(server.record.process!.backups!, { filelist: folders, interval_backups_paths: folders })
   bindMods(agent, server)
   server.addHistory(DAY)
+  const daysUp = 2 + 3 * (agent.servers.length % 4)
+  server.record.runtime_since = goTime(new Date(Date.now() - daysUp * 86_400_000))
   for (let day = 0; day < 6; day++) {
     const time = new Date(Date.now() - day * 86_400_000 - 3_600_000)
     server.backups.push(makeBackup(server, time))
