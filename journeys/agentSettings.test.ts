@@ -127,6 +127,7 @@ test('the configuration is saved first and applied later', async ({ app, agent }
   await app.press('Save')
   await app.sees(/has changed on the server/)
   await app.press('No')
+  await app.sees('agent.toml is not saved')
   expect(agent.config.stored).toBe('port = 9001')
   await app.press('Reload')
   await app.sees(/Unsaved edits in this editor will be replaced/)
