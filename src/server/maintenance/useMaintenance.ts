@@ -41,6 +41,11 @@ interface LongRequest<Reply> {
   told?: (reply: Reply) => Record<string, unknown>
 }
 
+/** As of `ConfirmDialog`. */
+interface Asking {
+  mayInterrupt?: boolean
+}
+
 const maintenance = Symbol('maintenance of a server') as InjectionKey<ReturnType<typeof openMaintenance>>
 
 /** The work on the server whose panel asks. */
@@ -49,7 +54,7 @@ export const useMaintenance = () => inject(maintenance)!
 /** One piece of work at a time is done on a server; it belongs to the agent and server with which it began. */
 export function openMaintenance(
   props: Readonly<ServerTabProps>,
-  ask: (question: string) => Promise<boolean | undefined>,
+  ask: (question: string, options?: Asking) => Promise<boolean | undefined>,
 ) {
   const { agent, server } = props
   const { t } = useI18n()
@@ -66,8 +71,13 @@ export function openMaintenance(
   const isIdle = computed(() => isAtRest(props.serverData.state) && !isAgentBusy.value)
 
   /** Asks first; nothing happens without a yes. */
-  async function confirmAndRun(question: string, id: MaintenanceWork, work: () => Promise<unknown>) {
-    if (!processing.value && (await ask(question))) await run(id, work)
+  async function confirmAndRun(
+    question: string,
+    id: MaintenanceWork,
+    work: () => Promise<unknown>,
+    asking?: Asking,
+  ) {
+    if (!processing.value && (await ask(question, asking))) await run(id, work)
   }
 
   /**
