@@ -15,7 +15,7 @@ it('keeps what is shown when reading it again fails, and says each reason once',
     ({ rows }: Reply) => (rows as string[]).map(row => row.trim()),
   )
   const refused: Failure = { status: 'error', error: 'database-locked', details: '' }
-  const toasts = () => notificationService.getNotifications().length
+  const toasts = () => notificationService.nextId - 1
 
   replies.push(refused, { status: 'ok', rows: ['a '] })
   await load()

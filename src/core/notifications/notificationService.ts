@@ -39,9 +39,14 @@ export class NotificationService {
   nextId = 1
   timers = new Map<number, ReturnType<typeof setTimeout>>()
 
+  /** A message equal to one that still shows takes its place, and stays if that one waits to be closed. */
   notify({ type, about = '', title = '', text = '', duration = 4000 }: NotificationOptions) {
     const id = this.nextId++
-    this.state.notifications.push({ id, type: this.mapType(type), about, title, text, open: true, duration })
+    const told = { type: this.mapType(type), about, title, text }
+    const former = this.state.notifications.find(entry => isSame(entry, told))
+    if (former) this.remove(former.id)
+    if (former?.duration === 0) duration = 0
+    this.state.notifications.push({ id, ...told, open: true, duration })
     if (duration > 0)
       this.timers.set(
         id,
@@ -71,6 +76,11 @@ export class NotificationService {
     return this.state.notifications
   }
 }
+
+type Told = Pick<NotificationEntry, 'type' | 'about' | 'title' | 'text'>
+
+const isSame = (one: Told, other: Told) =>
+  one.type === other.type && one.about === other.about && one.title === other.title && one.text === other.text
 
 /** The one queue of the page; it exists before the application does. */
 export const notificationService = new NotificationService()

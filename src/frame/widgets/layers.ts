@@ -50,8 +50,8 @@ function keepFocusInside(event: KeyboardEvent) {
 function answerPress(event: PointerEvent) {
   const top = layers.at(-1)
   const path = event.composedPath()
-  // Toasts and guided tours lie above every layer, so a press on them is none beside it.
-  const isAbove = path.some(node => node instanceof Element && node.matches('.toast, .guided-tour'))
+  // What lies above every layer, such as toasts and the lock, is not beside it.
+  const isAbove = path.some(node => node instanceof Element && node.matches('.above-layers'))
   if (top && !path.includes(top.box) && !isAbove) top.onPressOutside?.()
 }
 
