@@ -117,14 +117,18 @@ test('a PIN set in the security tab is asked for at once, can be changed, and go
 }) => {
   const { page } = app
   const enterPin = async (pin: string) => {
-    await app.sees('Application Locked')
+    await page.getByText('Application Locked').click()
     await page.keyboard.type(pin)
     await app.missesText('Application Locked')
   }
   await openSettings(app, 'Security')
   await app.press('Set PIN')
-  await app.field('Enter 6-digit PIN').pressSequentially('31x4159265')
-  expect(await app.field('Enter 6-digit PIN').inputValue()).toBe('314159')
+  await app.field('New PIN').pressSequentially('31x4159265')
+  expect(await app.field('New PIN').inputValue()).toBe('314159')
+  await app.fill('Confirm New PIN', '314158')
+  await app.press('Set PIN')
+  await app.sees('New PIN and confirmation do not match')
+  await app.fill('Confirm New PIN', '314159')
   await app.press('Set PIN')
   await enterPin('314159')
 
@@ -146,6 +150,8 @@ test('a PIN set in the security tab is asked for at once, can be changed, and go
   await app.fill('Inactivity Timeout', '500')
   expect(await app.field('Inactivity Timeout').inputValue()).toBe('120')
   await app.press('Remove PIN')
+  await callStore(app, 'pinAuth', 'requestPinPrompt')
+  await enterPin('271828') // the lock is not beside the dialog that it covers
   await app.within('Remove PIN').press('Remove PIN')
   await app.sees('PIN has been removed successfully')
   await page.reload()

@@ -58,7 +58,7 @@ it('locks at the first input when the computer slept through the set time', asyn
   const { auth } = await openLocked({ autoLockEnabled: true, inactivityTimeout: 1 })
   await auth.verifyPin('123456')
   vi.setSystemTime(Date.now() + 5 * MINUTE) // no timer runs meanwhile
-  useMouse()
+  document.dispatchEvent(new Event('mousemove'))
   expect(auth.promptContext).toBe('inactivity')
 })
 

@@ -9,7 +9,8 @@ type PromptContext = 'startup' | 'inactivity' | 'manual'
 
 const INPUT_PAUSE_MS = 1_000
 const MAX_BACKOFF_MS = 60_000
-const ACTIVITY_EVENTS = ['mousedown', 'mousemove', 'keypress', 'scroll', 'touchstart']
+// The key itself, not the press that follows from it: by then the lock has taken the focus from a button.
+const ACTIVITY_EVENTS = ['mousedown', 'mousemove', 'keydown', 'scroll', 'touchstart']
 
 type Timer = ReturnType<typeof setTimeout>
 
@@ -140,12 +141,18 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
   /** A burst of input counts once, when it is over. */
   function hearInput() {
     clearTimeout(inputTimer)
-    inputTimer = setTimeout(updateActivity, INPUT_PAUSE_MS)
+    if (!lockIfOver()) inputTimer = setTimeout(updateActivity, INPUT_PAUSE_MS)
+  }
+
+  /** Timers stand still while the computer sleeps; the first input after it must not extend a session that is over. */
+  function lockIfOver() {
+    const isOver = isAuthenticated.value && settings.isPinSet && !isSessionValid.value
+    if (isOver) lockForInactivity()
+    return isOver
   }
 
   function updateActivity() {
-    // Timers stand still while the computer sleeps; the first input after it must not extend a session that is over.
-    if (isAuthenticated.value && settings.isPinSet && !isSessionValid.value) return lockForInactivity()
+    if (lockIfOver()) return
     lastActivityTime.value = Date.now()
     if (isAuthenticated.value) startInactivityTimer()
   }
