@@ -202,6 +202,25 @@ describe('with a second agent of an older version', () => {
     await app.within('Enoch').missesText('running')
     await app.within('Chernarus').sees('running')
   })
+
+  test('the control center names hosts that are off, and why their servers are missing', async ({
+    app,
+    agent,
+  }) => {
+    app.expectError(/WebSocket/)
+    agent.addServer({ name: 'Chernarus' })
+    await app.openAgent()
+    await older.goAway()
+    await app.open('/control-center')
+    await app.within('Chernarus').sees('Stopped')
+    const isOff = 'The agent is not reachable over the network.'
+    await app.sees(isOff)
+
+    await agent.goAway()
+    await app.page.reload()
+    await app.sees('No agents connected')
+    await app.sees(`${AGENT}, older · ${isOff}`)
+  })
 })
 
 test('the control center follows the agent list until a card is moved, and a name leads to its server', async ({

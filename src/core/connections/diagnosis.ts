@@ -30,7 +30,26 @@ export function shownStateOf({ availability, isAuthenticated, signInFailure }: A
 /** What keeps the operator from using an agent, as far as it is known. */
 export function agentDiagnosisKey(connection: AgentConnection | undefined): TextKey | undefined {
   if (!connection) return undefined
-  // While a sign-in is tried again, the reason why the last one failed stands.
-  if (isSigningIn(connection) && !connection.signInFailure) return 'agents.authentication_error.signing_in'
-  return connection.reachabilityReason && REACHABILITY_TEXTS[connection.reachabilityReason]
+  return isComing(connection) ? 'agents.authentication_error.signing_in' : absenceKey(connection)
 }
+
+/** While a sign-in is tried again, the reason why the last one failed stands. */
+const isComing = (connection: AgentConnection) => isSigningIn(connection) && !connection.signInFailure
+
+/** Why an agent isn't connected. Nothing until that is known, and none while it is signing in. */
+export const absenceKey = (connection: AgentConnection): TextKey | undefined =>
+  connection.reachabilityReason && !isComing(connection)
+    ? REACHABILITY_TEXTS[connection.reachabilityReason]
+    : undefined
+
+const FOR_OPERATOR: readonly (ReachabilityReason | undefined)[] = [
+  'session_rejected',
+  'password_missing',
+  'keyring_locked',
+  'key_changed',
+  'tls',
+]
+
+/** The same where no waiting helps, only the operator. */
+export const operatorTaskKey = (connection: AgentConnection): TextKey | undefined =>
+  FOR_OPERATOR.includes(connection.reachabilityReason) ? absenceKey(connection) : undefined
