@@ -100,6 +100,18 @@ test('a screen waits while its agent is away, and goes on when it is back', asyn
   await app.missesText('Connection lost.')
 })
 
+test('a screen says what to do when waiting for its agent is no use', async ({ app, agent }) => {
+  app.expectError(/WebSocket/)
+  agent.addServer({ id: 'a' })
+  await app.openServer('a')
+  await app.page.getByTitle('a (stopped)').waitFor()
+  agent.users.first.password = 'changed-elsewhere'
+  agent.hangUp()
+  const refused = app.page.getByText('The agent rejected this session. Verify username and password.')
+  await expect.poll(() => refused.count()).toBe(2) // also in place of the sidebar's links
+  await app.missesText('Reconnecting to Agent...')
+})
+
 test('icons have labels where there is room, until the operator decides, at the next start too', async ({
   app,
 }) => {
