@@ -45,6 +45,33 @@ test('a console whose file never comes can be stopped', async ({ app, agent }) =
   await app.sees('Start Streaming')
 })
 
+test('a log that is too long for the line is asked for once, but again after a lost connection', async ({
+  app,
+  agent,
+}) => {
+  app.expectError(/WebSocket/)
+  const dayz = agent.addServer({ state: 'server.running', files: { 'server_console.out': 'ready\n' } })
+  await app.openServer(dayz.id)
+  agent.ignore('read_file')
+  await app.press('Start Streaming')
+  await agent.received('read_file')
+  agent.hangUp()
+  await agent.received('read_file', 2)
+
+  await app.page.evaluate(() => {
+    const now = performance.now.bind(performance)
+    performance.now = () => now() + 31_000
+  })
+  agent.hangUp()
+  await app.sees('The log is too long for this connection. It can be downloaded under "Files".')
+  await app.missesText('Connection lost.')
+  agent.stopTricks()
+  await app.press('Start Streaming')
+  await app.sees('ready')
+  await app.missesText(/too long/)
+  expect(agent.requestsFor('read_file')).toHaveLength(3)
+})
+
 describe('on a Windows host', () => {
   test.override('agentOptions', { os: 'windows' })
 

@@ -6,6 +6,8 @@ import { GrowingFile } from './growingFile'
 import type { LogFinder, LogSource } from './logFiles'
 
 const STDOUT_EVERY_MS = 2_000
+/** A reading that comes to nothing sooner went down with the connection, and another one may fare better. */
+const TOO_LONG_MS = 30_000
 
 /** What every console that reads a log file is told. */
 export interface LogStreamProps {
@@ -30,6 +32,8 @@ export function useLogStream(
 ) {
   const lines = shallowRef<readonly string[]>([])
   const isStreaming = shallowRef(false)
+  /** It has ended the last streaming: it takes longer to arrive than the connection waits for anything. */
+  const isLogTooLong = shallowRef(false)
   const checkedAt = shallowRef(Date.now())
   const isRunning = computed(() => props.serverData.state === 'server.running')
   const wasRunning = shallowRef(isRunning.value)
@@ -41,8 +45,18 @@ export function useLogStream(
     const filepath = finder.file.value
     if (gone.aborted) return
     if (filepath) {
+      const askedAt = performance.now()
       const reply = await askFileContents(props.agent, props.server, filepath)
       if (gone.aborted || (reply.status === 'error' && reply.error === 'unsent')) return
+      if (
+        reply.status === 'error' &&
+        reply.error === 'expired' &&
+        performance.now() - askedAt > TOO_LONG_MS
+      ) {
+        isStreaming.value = false
+        isLogTooLong.value = true
+        return
+      }
       const contents = reply.status === 'ok' ? reply.parameters?.contents : undefined
       if (contents !== undefined) lines.value = shownFile.continue(lines.value, contents)
     }
@@ -52,6 +66,7 @@ export function useLogStream(
   function startAnew() {
     lines.value = []
     shownFile = new GrowingFile()
+    isLogTooLong.value = false
     finder.forget()
   }
 
@@ -61,6 +76,7 @@ export function useLogStream(
 
   watch([isStreaming, isRunning, () => source?.value], ([streams, runs, from], _before, onCleanup) => {
     if (!streams || !runs) return
+    isLogTooLong.value = false
     const polling = effectScope(true)
     polling.run(() => usePolling(look, from === 'stdout' ? STDOUT_EVERY_MS : everyMs))
     onCleanup(() => polling.stop())
@@ -70,6 +86,7 @@ export function useLogStream(
     lines,
     file: finder.file,
     isStreaming,
+    isLogTooLong,
     isRunning,
     /** It has run since the console was made: then there is something to wait for while it is down. */
     wasRunning,
