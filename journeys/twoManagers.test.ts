@@ -57,4 +57,10 @@ test('what one manager decides holds in the one beside it', async ({ start, onTe
   expect([await servers(first).innerText(), await servers(second).innerText()]).toEqual([
     ...['a\nb\nc', 'a\nb\nc'],
   ])
+
+  await first.open('/')
+  await first.rowWith(AGENT).press('Menu')
+  await first.press('Remove')
+  await second.sees(`Agent "${AGENT}" removed`)
+  await second.sees('Connect Agent') // nothing was left to do on the server's own screen
 })

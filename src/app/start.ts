@@ -20,6 +20,7 @@ import { notificationService, notify } from '@/core/notifications/notificationSe
 import { notifyPlugin } from '@/core/notifications/notifyPlugin'
 import { helpNumberFields } from './helpNumberFields'
 import { ignoreStrayDrops } from './ignoreStrayDrops'
+import { leaveRemovedAgent } from './leaveRemovedAgent'
 import { returnFocusAfterWork } from './returnFocus'
 import { router } from './router/router'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
@@ -72,7 +73,7 @@ startUpkeep()
 const viewedAgent = globalThis.desktopAPI?.findViewedAgent()
 const leftEdits = globalThis.desktopAPI?.findLeftEdits()
 void startOwnAgents()
-followSavedList()
+followSavedList(leaveRemovedAgent)
 // Agents that could not be read come as soon as any screen has read them.
 watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startOwnAgents())
 

@@ -52,21 +52,24 @@ function seekAgents(saved: readonly SavedConnection[], connectsAll = false) {
 /** The labels that the saved list held when it was last read here. */
 let listed = new Set<string>()
 
+type Removed = (connection: AgentConnection) => void
+
 /** After the saved list was written: what another manager has added comes, and what it has removed goes. */
-export async function takeListChanges() {
+async function takeListChanges(onRemoved: Removed) {
   const before = listed
   const known = websocketStore.connections
   const saved = await restoreConnections()
   if (savedAgentsUnreadable.value) return
-  for (const { name, displayName } of saved) {
+  for (const { name, displayName, autoConnect } of saved) {
     const record = getConnection(name)
-    if (record) record.displayName = displayName || name
+    if (record) Object.assign(record, { displayName: displayName || name, autoConnect })
   }
   for (const name of before) {
     const record = getConnection(name)
     if (listed.has(name) || !record) continue
     leaveSocket(record)
     dropConnection(name)
+    onRemoved(record)
   }
   seekAgents(saved.filter(({ name }) => !known.has(name)))
 }
@@ -85,12 +88,13 @@ export async function askKeyringAgain(pressed: AgentConnection) {
   )
 }
 
-/** The start-up calls it once. */
-export function followSavedList() {
+/** The start-up calls it once, and hears of each agent that another manager has removed. */
+export function followSavedList(onRemoved: Removed) {
   const persisted = globalThis.desktopAPI?.connectionsPersist
   persisted?.onNotice(notice => void tellOfSavedList(notice))
-  if (persisted) persisted.onChanged(() => void takeListChanges())
-  else addEventListener('storage', ({ key }) => key === BROWSER_LIST_KEY && void takeListChanges())
+  const take = () => void takeListChanges(onRemoved)
+  if (persisted) persisted.onChanged(take)
+  else addEventListener('storage', ({ key }) => key === BROWSER_LIST_KEY && take())
 }
 
 async function reportMissingPasswords() {

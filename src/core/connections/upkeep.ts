@@ -1,9 +1,10 @@
 import { isBrowserMode } from '@/bridge/browserMode'
 import { askAgent } from '../asking/askAgent'
+import { createPool } from '../asking/createPool'
 import { loseSocket } from './agentSocket'
 import { connectAgent } from './openConnection'
 import { checkAgentAvailability, probeAgentStatus } from './probes'
-import { resolveConnection, websocketStore, type AgentConnection } from './registry'
+import { getConnection, resolveConnection, websocketStore, type AgentConnection } from './registry'
 import { awaitsLongAnswer } from './requests'
 import { signInDelayMs } from './signInPatience'
 
@@ -67,13 +68,22 @@ async function hearAgain(record: AgentConnection, lastChanceMs: number) {
   else loseSocket(record, 'unanswered')
 }
 
-/** Looks again for agents that were away, one after the other, and connects those that want it. */
+const inPool = createPool(4)
+let isSeeking = false
+
+/** Looks again for agents that were away, and connects those that want it. A silent host takes 5 s. */
 export async function seekLostAgents() {
-  for (const record of websocketStore.connections.values()) {
-    if (record.availability !== 'error' && record.availability !== 'unavailable') continue
-    const isBack = await checkAgentAvailability(record.name)
-    if (isBack && mayAutoConnect(record)) setTimeout(connectAgent, 200, record.name)
-  }
+  if (isSeeking) return
+  isSeeking = true
+  await Promise.all([...websocketStore.connections.keys()].map(name => inPool(() => seekAgent(name))))
+  isSeeking = false
+}
+
+async function seekAgent(name: string) {
+  const record = getConnection(name)
+  if (record?.availability !== 'error' && record?.availability !== 'unavailable') return
+  const isBack = await checkAgentAvailability(name)
+  if (isBack && mayAutoConnect(record)) setTimeout(connectAgent, 200, name)
 }
 
 const mayAutoConnect = ({ name, autoConnect, isConnected, signInFailure }: AgentConnection) =>
