@@ -4,6 +4,7 @@ import {
   createParameters,
   filterRules,
   managedServerId,
+  mergeRules,
   newRule,
   ruleForm,
   ruleIdentity,
@@ -55,6 +56,17 @@ it('clears what the operator has cleared, but never the comment that names a Lin
     ...common,
     ...{ name: 'a', remote_addr: '', description: '' },
   })
+})
+
+it.each([
+  ['a port was edited and the protocol changed', { local_port: '81' }, { protocol: 'udp' }, 'udp 81'],
+  ['ports were edited of what has none now', { local_port: '81' }, withProtocol(game, 'icmpv4'), 'tcp 81'],
+  ['nothing was edited of what has none now', { remote_addr: 'a' }, withProtocol(game, 'icmpv4'), 'icmpv4 '],
+])('keeps ports with a protocol for them when %s', (_, edits, changes, merged) => {
+  const { protocol, local_port } = mergeRules({
+    ...{ base: game, mine: { ...game, ...edits }, theirs: { ...game, ...changes } },
+  })
+  expect(`${protocol} ${local_port}`).toBe(merged)
 })
 
 it.each([

@@ -1,3 +1,4 @@
+import { differingPaths, mergeEdits } from '@/core/editing/differences'
 import type { FirewallRule } from '@/core/protocol/firewall'
 import type { ServerId, ServerRecord } from '@/core/protocol/servers'
 
@@ -120,6 +121,22 @@ export function updateParameters(
   }
 }
 
+const transportOf = ({ protocol, local_port, remote_port }: FirewallRuleForm) => ({
+  ...{ protocol, local_port, remote_port },
+})
+
+/**
+ * What was edited of a rule, on top of what it has become. Where only one of the two protocols has ports, they are one
+ * value: edited ports without a protocol for them would be lost, and a protocol without its ports open to all.
+ */
+export function mergeRules(versions: Record<'base' | 'mine' | 'theirs', FirewallRuleForm>): FirewallRuleForm {
+  const { base, mine, theirs } = versions
+  const merged = mergeEdits(versions)
+  const isOneValue = hasPorts(mine.protocol) !== hasPorts(theirs.protocol)
+  const isEdited = differingPaths(transportOf(base), transportOf(mine)).length > 0
+  return isOneValue && isEdited ? { ...merged, ...transportOf(mine) } : merged
+}
+
 const trimmed = (form: FirewallRuleForm) =>
   Object.fromEntries(Object.entries(form).map(([name, value]) => [name, value.trim()])) as FirewallRuleForm
 const kindOf = ({
@@ -134,6 +151,12 @@ const filled = (fields: Record<string, string>) =>
 /** The name by which the agent finds a rule; a rule without one can't be changed. */
 export const ruleIdentity = ({ name, description }: FirewallRule, system: FirewallSystem) =>
   (system === 'linux' ? description || name : name || description) || ''
+
+/** What a rule has become in a newer list. Nobody can tell which it is of several with one name, as Windows has them. */
+export function newerRule(rule: FirewallRule, rules: readonly FirewallRule[], system: FirewallSystem) {
+  const namesakes = rules.filter(other => ruleIdentity(other, system) === ruleIdentity(rule, system))
+  return namesakes.length === 1 ? namesakes[0]! : rule
+}
 
 /** Windows brings hundreds of rules of its own. */
 export const visibleRules = (rules: readonly FirewallRule[], system: FirewallSystem) =>

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ScheduledTask, TaskOperation } from '@/core/protocol/tasks'
-import { defaultOperationParams, newTask, readTask, settingsOf } from './taskRecord'
+import { defaultOperationParams, mergeTasks, newTask, readTask, settingsOf } from './taskRecord'
 
 const backup: TaskOperation = {
   code: 'backup.create',
@@ -41,4 +41,15 @@ it.each<[string, ScheduledTask, object]>([
   ],
 ])('writes back %s', (_, record, settings) => {
   expect(settingsOf(readTask(record, [backup]), [backup])).toMatchObject(settings)
+})
+
+it('takes a schedule only with its kind', () => {
+  const base = { ...newTask(), schedule: '2026-03-03T07:00', file: 'a.sh' }
+  const mine = { ...base, schedule: '2026-03-04T07:00' }
+  const theirs = { ...base, schedule: '0 0 4 * * *', isRecurring: true, file: 'b.sh' }
+  expect(mergeTasks({ base, mine, theirs })).toEqual({ ...mine, file: 'b.sh' })
+  expect(mergeTasks({ base, mine: { ...base, enabled: false }, theirs })).toEqual({
+    ...theirs,
+    enabled: false,
+  })
 })

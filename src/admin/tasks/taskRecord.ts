@@ -1,3 +1,4 @@
+import { mergeEdits } from '@/core/editing/differences'
 import { getServerDisplayName } from '@/core/servers/serverNames'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ScheduledTask, TaskOperation, TaskSettings } from '@/core/protocol/tasks'
@@ -117,6 +118,14 @@ export function settingsOf(draft: TaskDraft, operations: readonly TaskOperation[
         file: file.trim(),
         parameters: parameters.filter(Boolean),
       }
+}
+
+/** What was edited of a task, on top of what it has become. Its schedule means nothing without the kind of it. */
+export function mergeTasks(versions: Record<'base' | 'mine' | 'theirs', TaskDraft>): TaskDraft {
+  const { base, mine, theirs } = versions
+  const isPlannedHere = mine.schedule !== base.schedule || mine.isRecurring !== base.isRecurring
+  const { schedule, isRecurring } = isPlannedHere ? mine : theirs
+  return { ...mergeEdits(versions), schedule, isRecurring }
 }
 
 export const hasTarget = ({ taskType, serverId, operation, executor, file }: TaskDraft) =>

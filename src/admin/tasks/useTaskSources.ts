@@ -35,9 +35,9 @@ export function useTaskSources(agent: string) {
     operationsFault: operations.failure.value && reasonOf(operations.failure.value),
   }))
 
-  /** Asks for what isn't known yet. */
+  /** Servers come and go; what the agent can do to them stays. */
   function load() {
-    if (!servers.content.value) void servers.load()
+    void servers.load()
     if (!operations.content.value) void operations.load()
   }
 

@@ -19,6 +19,8 @@ interface Description<Reply, Subject extends unknown[]> {
   names?: NoInfer<(...subject: Subject) => Record<string, unknown>>
   /** The server or host that the messages name, where the operator may be elsewhere by then. */
   about?: string
+  /** How long a failure shows, in milliseconds; 0 keeps it until it is closed. */
+  duration?: number
   /**
    * Reads anew what the screen shows of it, before controls are free again: after a success, and when no answer came and
    * only the agent's list can tell.
@@ -50,7 +52,7 @@ export interface Operation<Subject extends unknown[] = []> {
 export function useOperation<Reply extends { status: 'ok' }, Subject extends unknown[]>(
   description: Description<Reply, Subject>,
 ) {
-  const { question, started, request, done, failed, names, about, reread, then } = description
+  const { question, started, request, done, failed, names, about, duration, reread, then } = description
   const { run: hold } = useBusy()
 
   async function carryOut(subject: Subject) {
@@ -59,7 +61,7 @@ export function useOperation<Reply extends { status: 'ok' }, Subject extends unk
     if (started) notify({ type: 'info', about, text: translate(started, named) })
     const reply = await request(...subject)
     if (reply.status === 'error') {
-      notifyFailure(failed, reply, named, { about })
+      notifyFailure(failed, reply, named, { about, duration })
       if (reply.mayBeDone) await reread?.()
       return false
     }

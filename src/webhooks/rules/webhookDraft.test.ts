@@ -1,6 +1,17 @@
 import { expect, it } from 'vitest'
 import type { WebhookEvent } from '@/core/protocol/webhooks'
-import { draftOf, newWebhookDraft, settingsOf, targetOf, withEvent, type WebhookDraft } from './webhookDraft'
+import {
+  draftOf,
+  mergeHooks,
+  newWebhookDraft,
+  recordOf,
+  savedDraft,
+  settingsOf,
+  targetOf,
+  typedSettingsOf,
+  withEvent,
+  type WebhookDraft,
+} from './webhookDraft'
 import { categoryForEvent, headersOf } from './webhookRecord'
 
 const definitions: WebhookEvent[] = [
@@ -65,4 +76,29 @@ it('opens a stored hook without harming it', () => {
   expect(draftOf({ ...stored, headers: 'damaged' }).headerRows).toEqual([])
   const all = draftOf({ id: 2, event: '*', category: '*', headers: '{"content-type":"text/plain"}' })
   expect(all.headerRows).toEqual([{ key: 'content-type', value: 'text/plain' }])
+})
+
+it('puts edits on top of what a hook has become, each header by itself', () => {
+  const url = 'https://discord.com/api/webhooks/1/a'
+  const hook = {
+    id: 1,
+    event: 'server.started',
+    url,
+    headers: '{"A":"1","B":"1"}',
+    payload: '{"content":"up"}',
+  }
+  const components = '{ "components": [{ "type": 10 }] }'
+  const typed = { ...draftOf(hook), headerRows: [{ key: 'A', value: '2' }], payload: components }
+  const now = { ...hook, url: `${url}2`, headers: '{"A":"1","B":"1","C":"1"}' }
+  const [base, mine, theirs] = [draftOf(hook), typed, draftOf(now)].map(typedSettingsOf)
+  const settings = mergeHooks({ base: base!, mine: mine!, theirs: theirs! })
+  expect(settings).toMatchObject({
+    url: `${url}2?with_components=true`,
+    headers: { A: '2', C: '1' },
+    payload: '{"components":[{"type":10}]}',
+  })
+
+  const saved = savedDraft(recordOf(now, settings), typed)
+  expect(settingsOf(saved)).toEqual(settings)
+  expect(saved.payload).toBe(components)
 })

@@ -1,5 +1,6 @@
+import { mergeEdits } from '@/core/editing/differences'
 import type { WebhookEvent, WebhookRecord, WebhookSettings, WebhookTarget } from '@/core/protocol/webhooks'
-import { isDiscordWebhookUrl } from './discordAddress'
+import { discordDeliveryUrl, isDiscordWebhookUrl } from './discordAddress'
 import { openStoredPayload, payloadCheck, preparePayloadForSave } from './payload'
 import {
   categoryForEvent,
@@ -107,6 +108,31 @@ export function settingsOf(draft: WebhookDraft): WebhookSettings {
     timeout: Number(draft.timeout),
     filter: draft.filter === '' ? [] : draft.filter,
   }
+}
+
+/** As `settingsOf`, but with the address as it was typed: what the payload adds to that is no edit of it. */
+export const typedSettingsOf = (draft: WebhookDraft): WebhookSettings => ({
+  ...settingsOf(draft),
+  url: draft.url,
+})
+
+/** What was edited of a hook, on top of what it has become. */
+export function mergeHooks(versions: Record<'base' | 'mine' | 'theirs', WebhookSettings>): WebhookSettings {
+  const merged = mergeEdits(versions)
+  return { ...merged, url: discordDeliveryUrl(merged.url, merged.payload) }
+}
+
+/** A hook as an agent lists it once it has taken these settings. */
+export const recordOf = (hook: WebhookRecord, settings: WebhookSettings): WebhookRecord => ({
+  ...hook,
+  ...settings,
+  headers: JSON.stringify(settings.headers),
+})
+
+/** A saved hook in its form: a payload that was saved as it was typed stays as it was typed. */
+export function savedDraft(hook: WebhookRecord, typed: WebhookDraft): WebhookDraft {
+  const saved = draftOf(hook)
+  return settingsOf(typed).payload === hook.payload ? { ...saved, payload: typed.payload } : saved
 }
 
 export const targetOf = ({ event, category, filter_type }: WebhookDraft): WebhookTarget => ({

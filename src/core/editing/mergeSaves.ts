@@ -1,0 +1,22 @@
+import { plainCopy } from '../values/exactNumbers'
+import { differingPaths, mergeEdits } from './differences'
+
+type Versions<Value> = Record<'base' | 'mine' | 'theirs', Value>
+
+/**
+ * `mergeEdits` for a form that may be saved again. A save without an answer has perhaps arrived all the same: then the
+ * next one begins with what it sent, or an edit that is taken back would return.
+ *
+ *     const merge = mergeSaves<TaskSettings>()
+ *     const settings = merge({ base: asOpened, mine: asEdited, theirs: asTheAgentHoldsIt })
+ */
+export function mergeSaves<Value extends object>(merge: (versions: Versions<Value>) => Value = mergeEdits) {
+  let sent: Value | undefined
+
+  return ({ base, mine, theirs }: Versions<Value>): Value => {
+    const hasArrived = sent && !differingPaths(merge({ base, mine: sent, theirs }), theirs).length
+    const merged = merge({ base: hasArrived ? sent! : base, mine, theirs })
+    sent = plainCopy(mine)
+    return merged
+  }
+}
