@@ -7,6 +7,7 @@ import type { TextKey } from '../texts/keys'
 interface Edits {
   areThere: () => unknown
   question: TextKey
+  heading?: TextKey
   /** They stay when their screen is left. */
   goWithWindow?: boolean
 }
@@ -24,8 +25,9 @@ let ask: Ask = async () => true
 export function useLeaveGuard(
   areThere: () => boolean,
   question: TextKey = 'ServerSettings.messages.unsavedChangesWarning',
+  heading?: TextKey,
 ) {
-  guard({ areThere, question })
+  guard({ areThere, question, heading })
 }
 
 /** The same for edits that can be lost only with the window. */
@@ -47,7 +49,7 @@ export async function areEditsDropped() {
 /** Whether what is open may go; asks when edits would go with it. */
 export async function mayLeave(): Promise<boolean> {
   const lost = [...edits].find(({ areThere, goWithWindow }) => !goWithWindow && areThere())
-  return !lost || ask(translate(lost.question), translate('modals.unsaved_changes'))
+  return !lost || ask(translate(lost.question), translate(lost.heading ?? 'modals.unsaved_changes'))
 }
 
 /** The same before the manager ends itself: one question for all of its windows. */
