@@ -7,6 +7,7 @@ import { useRepeats } from '@/core/asking/useRepeats'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { Answer, Failure } from '@/core/protocol/envelope'
+import { aboutAgent } from '@/core/servers/about'
 import { translate } from '@/core/texts/texts'
 import { MINUTE } from '@/core/values/time'
 import { interpretSteamReply, type SteamAuthOutcome } from './steamReply'
@@ -26,14 +27,21 @@ export function useSteamAccount(agent: string) {
   const isFormOpen = ref(false)
   const test = shallowRef<{ isPassed: boolean; text: string }>()
   const { busy, run } = useBusy<'status' | 'authorize' | 'forget' | 'test'>()
+  const about = aboutAgent(agent)
   const begin = useLatest()
   const repeats = useRepeats()
 
-  const challenge = computed(() => (outcome.value?.state === 'challenge' ? outcome.value.needs : undefined))
+  const questionOf = (found?: SteamAuthOutcome) => (found?.state === 'challenge' ? found.needs : undefined)
+  const challenge = computed(() => questionOf(outcome.value))
 
-  /** Says whether the answer told anything about the account. */
+  /**
+   * Says whether the answer told anything about the account. A late status leaves the form alone in which somebody types,
+   * and its fields, which would go with another question.
+   */
   function take(reply: Answer<'steam_status' | 'steam_authorize'>) {
     const found = interpretSteamReply(reply)
+    const isTyping = isFormOpen.value && busy.value !== 'authorize'
+    if (isTyping && questionOf(found) !== challenge.value) return !!found
     if (!found) {
       failure.value = steamReason(reply)
       // Steam's question is gone with it, so the operator begins anew. An agent that is away has refused nothing.
@@ -43,6 +51,7 @@ export function useSteamAccount(agent: string) {
     }
     outcome.value = found
     failure.value = ''
+    if (isTyping) return true
     isFormOpen.value = found.state === 'challenge' || found.state === 'reauth'
     if (found.state === 'signedOut') return true
     form.value = {
@@ -65,8 +74,8 @@ export function useSteamAccount(agent: string) {
 
   /** Without an answer only the status tells. */
   async function fail(reply: { status: 'ok' } | Failure) {
-    if (reply.status === 'ok') return notify({ type: 'error', title: failure.value })
-    tellFailure(failure.value, reply, { reason: '' })
+    if (reply.status === 'ok') return notify({ type: 'error', about, title: failure.value })
+    tellFailure(failure.value, reply, { about, reason: '' })
     if (reply.mayBeDone) await readStatus()
   }
 
@@ -88,7 +97,7 @@ export function useSteamAccount(agent: string) {
       )
       if (!take(reply)) return fail(reply)
       if (outcome.value?.state !== 'ready') return
-      notify({ type: 'success', title: translate('SettingsSteam.authorize.success') })
+      notify({ type: 'success', about, title: translate('SettingsSteam.authorize.success') })
       await readStatus()
     })
 
@@ -112,7 +121,7 @@ export function useSteamAccount(agent: string) {
       const isPassed = reply.status === 'ok'
       const text = isPassed ? translate('SettingsSteam.authorize.testOk') : steamReason(reply)
       test.value = { isPassed, text }
-      notify({ type: isPassed ? 'success' : 'error', title: text })
+      notify({ type: isPassed ? 'success' : 'error', about, title: text })
     })
 
   void run('status', readStatus)
