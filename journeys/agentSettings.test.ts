@@ -7,8 +7,9 @@ test('an operator plans a weekly task step by step, changes it and reads its run
   app,
   agent,
 }) => {
-  const server = agent.addServer({ id: 'dayz', name: 'Chernarus' })
   await app.openAgent('settings')
+  await agent.received('task_operations_list')
+  const server = agent.addServer({ id: 'dayz', name: 'Chernarus' }) // after the screen has asked for servers
   await app.press('Create task')
   const drawer = app.within('Create task')
   await drawer.press(/^Guided setup/)
@@ -160,8 +161,13 @@ test('Steam asks for the code that it has mailed', async ({ app, agent }) => {
     { username: 'velmora', password: 'simulated-steam' },
     { username: 'velmora', auth_code: 'F7K2' },
   ])
+  const status = agent.hold('steam_status')
   await app.press('Sign out')
+  await app.press('Sign in')
+  await app.fill('Username', 'night')
+  status.release()
   await app.sees('Not signed in')
+  expect(await app.field('Username').inputValue()).toBe('night')
 })
 
 test('a plug-in that arrives brings its tab', async ({ app, agent }) => {
@@ -173,7 +179,8 @@ test('a plug-in that arrives brings its tab', async ({ app, agent }) => {
   await app.press('Install Steam plugin')
   await app.page.getByRole('tab', { name: 'Steam', exact: true }).waitFor()
   await app.missesText('Steam CDN')
-  await app.sees('steamdownloader updated to 1.4.0.')
+  const outcome = app.page.getByText('steamdownloader updated to 1.4.0.')
+  await expect.poll(() => outcome.count()).toBe(2) // there, and wherever the operator is
 })
 
 describe('with the firewall of a Linux host', () => {
