@@ -2,7 +2,8 @@ import { computed, ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { differingPaths } from '@/core/editing/differences'
 import { mergeSaves } from '@/core/editing/mergeSaves'
-import type { WebhookRecord } from '@/core/protocol/webhooks'
+import { rememberSaves } from '@/core/editing/recentSaves'
+import type { WebhookRecord, WebhookSettings } from '@/core/protocol/webhooks'
 import {
   draftOf,
   kindOf,
@@ -15,6 +16,8 @@ import {
   type WebhookDraft,
 } from '../rules/webhookDraft'
 
+const saves = rememberSaves<WebhookSettings>()
+
 /** The edits of a stored hook, which others may change too. They go on after a save. */
 export function useWebhookEdits(agent: string, webhook: () => WebhookRecord) {
   /** Only while the hook is edited. */
@@ -23,9 +26,15 @@ export function useWebhookEdits(agent: string, webhook: () => WebhookRecord) {
   let before = webhook()
   let merge = mergeSaves(mergeHooks)
 
-  const changes = computed(() =>
-    draft.value ? differingPaths(settingsOf(draftOf(webhook())), settingsOf(draft.value)) : [],
-  )
+  /** What isn't saved. Until the list has been read again, only the last save tells. */
+  const changes = computed(() => {
+    const typed = draft.value
+    if (!typed) return []
+    const [now = [], since = []] = [webhook(), before].map(hook =>
+      differingPaths(settingsOf(draftOf(hook)), settingsOf(typed)),
+    )
+    return since.length ? now : []
+  })
 
   function begin(hook = webhook(), form = draftOf(hook)) {
     before = hook
@@ -40,14 +49,16 @@ export function useWebhookEdits(agent: string, webhook: () => WebhookRecord) {
     if (listed.status === 'error') return listed
 
     const now = listed.parameters?.webhooks?.find(({ id }) => id === before.id) ?? before
-    const [base, mine, theirs] = [draftOf(before), typed, draftOf(now)].map(typedSettingsOf)
-    const settings = merge({ base: base!, mine: mine!, theirs: theirs! })
+    const key = `${agent}\n${before.id}`
+    const theirs = saves.correct(key, typedSettingsOf(draftOf(now)))
+    const settings = merge({ base: typedSettingsOf(draftOf(before)), mine: typedSettingsOf(typed), theirs })
     const reply = await askAgent(agent, 'update_webhook', {
       webhook_id: before.id,
       ...settings,
       ...(kindOf(typed).isWildcard && targetOf(typed)),
     })
     if (reply.status === 'error') return reply
+    saves.add(key, theirs, settings)
     const saved = recordOf(now, settings)
     begin(saved, savedDraft(saved, typed))
     return { status: 'ok' as const, saved }
