@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { holdAgent } from '@/core/connections/agentWork'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ModId } from '@/core/protocol/mods'
@@ -63,7 +64,10 @@ export function useLoadOrder(
       const mod = mods.find(other => keyOf(other) === keyOf(former))
       return mod !== undefined && act(mods, mod)
     }
-    const turn = last.then(begin).finally(() => waiting.value--)
+    const turn = holdAgent(
+      agent,
+      last.then(begin).finally(() => waiting.value--),
+    )
     last = turn.catch(() => {})
     return turn
   }
