@@ -31,10 +31,10 @@ export function graceSeconds({ process }: ServerRecord) {
 /**
  * Follows a server whose restart its agent has accepted. Each record that comes in gives: "waiting", "starting", "up",
  * "called off" when it runs on as before, or "failed" when it doesn't come back or is never taken down. `runBefore` is
- * the `runtime_since` from before the restart. Times are in ms since 1970.
+ * the `runtime_since` from before the restart; it `hasBegun` if the server was already seen on its way down. Times are in
+ * ms since 1970.
  */
-export function followRestart(acceptedAt: number, runBefore?: string) {
-  let hasBegun = false
+export function followRestart(acceptedAt: number, runBefore?: string, hasBegun = false) {
   let hasBeenDown = false
   let idleSince: number | undefined
   return (record: ServerRecord, now: number): 'waiting' | 'starting' | 'up' | 'called off' | 'failed' => {

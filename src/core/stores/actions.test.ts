@@ -7,7 +7,8 @@ import {
   storeConnection,
 } from '../connections/registry'
 import { notificationService } from '../notifications/notificationService'
-import { noteServerRecords } from '../servers/liveServers'
+import type { ServerRecord } from '../protocol/servers'
+import { holdServer, noteServerRecords } from '../servers/liveServers'
 import { loadTranslations } from '../texts/texts'
 import { useActionsStore } from './actions'
 import { openTestPage } from './testPage'
@@ -126,17 +127,29 @@ it.each([
   expect(actions.actions).toEqual([])
 })
 
-it('tells a shutdown that a colleague has called off from one that was refused, and sends no start', async () => {
-  const actions = useActionsStore()
-  void actions.runServerRestart(server)
-  const stopping = { busy: true, action: 'server_stop' }
-  noteServerRecords('a', [{ id: '7', state: 'server.running', internal_state: stopping }])
-  await vi.advanceTimersByTimeAsync(0)
-  await answer('server_stop', refused)
-  await answer('server', { ...ok, server: { state: 'server.running', internal_state: { busy: false } } })
-  expect(toasts()).toEqual(['Shutdown cancelled'])
-  expect(asked).toEqual([])
-})
+it.each([
+  ['refuses it then', '1.1.55', 'server_stop', refused],
+  ['had accepted it', '1.1.56', 'server_restart', ok],
+])(
+  'a restart that a colleague calls off is no failure when the agent %s',
+  async (_case, version, action, reply) => {
+    connect(version)
+    const isRunning = (internal_state: ServerRecord['internal_state']) => ({
+      ...{ id: '7', state: 'server.running' as const, runtime_since: 'before', internal_state },
+    })
+    const { letGo } = holdServer('a', 7, { known: isRunning({ busy: false }) })
+    const outcome = useActionsStore().runServerRestart(server)
+    noteServerRecords('a', [isRunning({ busy: true, action })])
+    await vi.advanceTimersByTimeAsync(0)
+    await answer(action, reply)
+    noteServerRecords('a', [isRunning({ busy: false })])
+    if (asked.length > 0) await answer('server', { ...ok, server: isRunning({ busy: false }) })
+    expect(await outcome).toEqual({ status: 'called off' })
+    expect(toasts()).toEqual(['Shutdown cancelled'])
+    expect(asked).toEqual([])
+    letGo()
+  },
+)
 
 it('goes on with a restart when the agent refuses to kill the server meanwhile', async () => {
   const actions = useActionsStore()

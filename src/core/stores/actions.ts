@@ -322,7 +322,7 @@ export const useActionsStore = defineStore('actions', () => {
   /** The agent has accepted a restart: the server itself shows what becomes of it. */
   function untilRestarted(id: number, agent: string, serverId: ServerId, runBefore?: string) {
     const { live, letGo } = holdServer(agent, serverId, { isPolled: true })
-    const follow = followRestart(Date.now(), runBefore)
+    const follow = followRestart(Date.now(), runBefore, find(id)?.wasGoingDown)
     let isBegun = false
     return new Promise<PowerOutcome>(settle => {
       const unfollow = watch(
