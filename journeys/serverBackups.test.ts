@@ -96,7 +96,10 @@ test('a restore that the operator leaves is still shown, and nothing else begins
   await expect.poll(isLocked('Start')).toBe(true)
   server.record.internal_state = { busy: false }
   await app.sees('The agent did not answer in time. It may have done it all the same.')
-  await expect.poll(isLocked('Start')).toBe(false)
+  await expect.poll(isLocked('Restore')).toBe(false)
+  agent.hold('server_start')
+  await app.press('Start')
+  await expect.poll(isLocked('Restore')).toBe(true)
 })
 
 test('an agent that keeps no backups says so, one that is silent can be asked again', async ({

@@ -1,10 +1,12 @@
 import { askAgent } from '../asking/askAgent'
+import { isRefused } from '../asking/isRefused'
 import { until } from '../asking/until'
 import { getConnection } from '../connections/registry'
 import type { Answer, Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
+import { outlastWork } from '../servers/outlastWork'
 import { isStopping } from '../servers/serverStates'
-import { pause } from '../values/time'
+import { HOUR, pause } from '../values/time'
 
 type PowerAction = 'server_start' | 'server_stop' | 'server_restart'
 type PowerAnswer = Answer<'server_restart'>
@@ -15,8 +17,7 @@ const LOOK_MS = 5_000
 /** The request went down with its connection, and the agent has done nothing. */
 const lost: Failure = { status: 'error', error: 'lost', details: '' }
 
-export const isUp = (server?: ServerRecord) =>
-  ['server.start', 'server.running'].includes(server?.state ?? '')
+const isUp = (server?: ServerRecord) => ['server.start', 'server.running'].includes(server?.state ?? '')
 
 /**
  * Starts, stops or restarts a server, which takes an agent up to minutes to answer. An answer that was lost with its
@@ -44,14 +45,31 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
 }
 
 /**
- * Starts a server that was taken down only to be started again: a lost connection must not leave it down. `isWanted` says
- * whether it still is to come up.
+ * Starts a server that was taken down only to be started again. A scheduled task may take it while it is down; the start
+ * is asked for again after that, for an hour. `isWanted` says whether it still is to come up, `inTurn` holds each request
+ * back until it is this server's turn: while a task has it, others have theirs.
  */
-export async function askOwedStart(
+export async function startAgain(
   agent: string,
   server: ServerId,
   isWanted: () => boolean,
+  inTurn = <Result>(start: () => Promise<Result>) => start(),
 ): Promise<PowerAnswer> {
+  const deadline = Date.now() + HOUR
+  for (let isRepeated = false; ; isRepeated = true) {
+    const answer = await inTurn(() => askOwedStart(agent, server, isWanted))
+    if (answer.status === 'ok' || !isRefused(answer)) return answer
+    const isEnough = (record: ServerRecord) => isUp(record) || !isWanted()
+    const { wasBusy, record } = await outlastWork(agent, server, { deadline, isEnough })
+    if (isUp(record)) return { status: 'ok' }
+    // The task may have ended right before the look at it.
+    const mayHelp = wasBusy || (answer.error === 'server-busy' && !isRepeated)
+    if (!mayHelp || !isWanted()) return answer
+  }
+}
+
+/** A lost connection must not leave the server down. */
+async function askOwedStart(agent: string, server: ServerId, isWanted: () => boolean): Promise<PowerAnswer> {
   const deadline = Date.now() + TIMEOUT_MS
   for (;;) {
     const answer = await askPower(agent, 'server_start', server)

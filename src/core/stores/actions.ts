@@ -2,23 +2,20 @@ import { computed, ref, watch } from 'vue'
 import { defineStore } from 'pinia'
 import { agentIsAtLeast } from '../access/permissions'
 import { askAgent } from '../asking/askAgent'
-import { isRefused } from '../asking/isRefused'
 import { getConnection } from '../connections/registry'
 import { holdAgent } from '../connections/agentWork'
 import { holdWindow } from '../editing/leaveGuard'
-import { notify } from '../notifications/notificationService'
 import { notifyFailure } from '../notifications/notifyFailure'
-import { askOwedStart, askPower, isUp } from '../power/askPower'
+import { askPower, startAgain } from '../power/askPower'
+import { tell, tellFailure, UNTIL_CLOSED, type PowerStep } from '../power/powerMessages'
 import { followRestart } from '../power/restart'
 import type { Answer, Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
 import { aboutServer } from '../servers/about'
 import { isBeingRestored } from '../servers/backupWork'
 import { holdServer, type LiveServer } from '../servers/liveServers'
-import { outlastWork } from '../servers/outlastWork'
 import { isStopping } from '../servers/serverStates'
-import { translate } from '../texts/texts'
-import { HOUR, pause } from '../values/time'
+import { pause } from '../values/time'
 
 /** A start, stop or restart of a game server that is under way. */
 export interface ServerAction {
@@ -66,7 +63,6 @@ export type PowerOutcome =
   | { status: 'called off' }
   | { status: 'killed' }
   | (Failure & { step: PowerStep })
-type PowerStep = 'start' | 'stop' | 'restart'
 
 type Server = [agent: string, serverId: ServerId]
 
@@ -88,9 +84,6 @@ const actionTargetKey = (...[agent, serverId]: Server) => `${agent}\0${serverId}
 const supportsNativeRestart = (agent: string) => agentIsAtLeast(NATIVE_RESTART_SINCE, agent)
 
 const isUnsent = (reply: Answer<'server_stop'>) => reply.status === 'error' && reply.error === 'unsent'
-
-/** How long bad news is told that can come minutes after the press: perhaps nobody is there to see it. */
-const UNTIL_CLOSED = 0
 
 const startNow = <Result>(start: () => Promise<Result>) => start()
 
@@ -260,29 +253,10 @@ export const useActionsStore = defineStore('actions', () => {
     const isWanted = () => find(id)?.killed === false
     const reply = hasReachedAgent
       ? await askPower(operation.agent, 'server_start', operation.serverId)
-      : await startAgain(operation, isWanted)
+      : await startAgain(operation.agent, operation.serverId, isWanted, operation.inTurn)
     if (!find(id)) return CANCELLED
     if (!isWanted() && reply.status !== 'ok') return { status: 'killed' }
     return tellStart(reply, operation, live, UNTIL_CLOSED)
-  }
-
-  /** A scheduled task may take the server while it is down. The start is asked for again after that, for an hour. */
-  async function startAgain(
-    { agent, serverId, inTurn = startNow }: ServerOperation,
-    isWanted: () => boolean,
-  ): Promise<Answer<'server_start'>> {
-    const deadline = Date.now() + HOUR
-    for (let isRepeated = false; ; isRepeated = true) {
-      const reply = await inTurn(() => askOwedStart(agent, serverId, isWanted))
-      if (reply.status === 'ok' || !isRefused(reply)) return reply
-      // Others have their turn meanwhile.
-      const isEnough = (record: ServerRecord) => isUp(record) || !isWanted()
-      const { wasBusy, record } = await outlastWork(agent, serverId, { deadline, isEnough })
-      if (isUp(record)) return OK
-      // The task may have ended right before the look at it.
-      const mayHelp = wasBusy || (reply.error === 'server-busy' && !isRepeated)
-      if (!mayHelp || !isWanted()) return reply
-    }
   }
 
   async function restartNatively(
@@ -497,24 +471,3 @@ export const useActionsStore = defineStore('actions', () => {
     removeAction,
   }
 })
-
-function tell(
-  outcome: 'serverStartProgressing' | 'serverStopped' | 'serverKilled' | 'shutdownCancelled',
-  { agent, serverId, isQuiet }: ServerOperation,
-) {
-  const text = translate(`ServerViewBase.notifications.${outcome}`)
-  if (!isQuiet) notify({ type: 'info', about: aboutServer(agent, serverId), text })
-}
-
-const failures = { start: 'failedToStart', stop: 'failedToStop', restart: 'failedToRestart' } as const
-
-function tellFailure(
-  step: PowerStep,
-  failure: Failure,
-  { agent, serverId, isQuiet }: ServerOperation,
-  duration?: number,
-): PowerOutcome {
-  const options = { about: aboutServer(agent, serverId), duration }
-  if (!isQuiet) notifyFailure(`ServerViewBase.notifications.${failures[step]}`, failure, {}, options)
-  return { ...failure, step }
-}

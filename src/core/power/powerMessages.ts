@@ -1,0 +1,39 @@
+import { notify } from '../notifications/notificationService'
+import { notifyFailure } from '../notifications/notifyFailure'
+import type { Failure } from '../protocol/envelope'
+import type { ServerId } from '../protocol/servers'
+import { aboutServer } from '../servers/about'
+import { translate } from '../texts/texts'
+
+export type PowerStep = 'start' | 'stop' | 'restart'
+
+interface Told {
+  agent: string
+  serverId: ServerId
+  /** The caller tells the operator how it ended. */
+  isQuiet?: boolean
+}
+
+/** How long bad news stands that can come minutes after the press: perhaps nobody is there to see it. */
+export const UNTIL_CLOSED = 0
+
+const failures = { start: 'failedToStart', stop: 'failedToStop', restart: 'failedToRestart' } as const
+
+export function tell(
+  outcome: 'serverStartProgressing' | 'serverStopped' | 'serverKilled' | 'shutdownCancelled',
+  { agent, serverId, isQuiet }: Told,
+) {
+  const text = translate(`ServerViewBase.notifications.${outcome}`)
+  if (!isQuiet) notify({ type: 'info', about: aboutServer(agent, serverId), text })
+}
+
+export function tellFailure(
+  step: PowerStep,
+  failure: Failure,
+  { agent, serverId, isQuiet }: Told,
+  duration?: number,
+) {
+  const options = { about: aboutServer(agent, serverId), duration }
+  if (!isQuiet) notifyFailure(`ServerViewBase.notifications.${failures[step]}`, failure, {}, options)
+  return { ...failure, step }
+}
