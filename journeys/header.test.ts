@@ -27,6 +27,12 @@ test('an operator follows a download that begins, and cancels it', async ({ app,
 
   agent.downloads.cancel('title', 'dayz_pc') // the manager learns of it from the agent's list
   await app.missesText('Download Progress')
+
+  await app.press('Feedback')
+  await app.fill('Title *', 'Crash')
+  void agent.downloads.run('title', 'rust_pc')
+  await app.sees('1 downloads progressing...')
+  expect(await app.page.getByText('Download Progress').isVisible()).toBe(false)
 })
 
 test('a problem report is sent again after a failure, and carries no password', async ({

@@ -12,6 +12,7 @@ import { aboutAgent, aboutServer } from '@/core/servers/about'
 import { joinSentences } from '@/core/texts/sentences'
 import { translate } from '@/core/texts/texts'
 import { pause } from '@/core/values/time'
+import { canPopUp } from '@/frame/widgets/layers'
 import { applyTemplate, type Template } from '../templates/applyTemplate'
 import type { ModResults } from '../templates/templateMods'
 import { askDuringRun } from './askDuringRun'
@@ -104,7 +105,7 @@ function newRun(agent: string, router: Router) {
   }
 
   function tellDelay({ id }: Order, isLate: boolean) {
-    isDelayed.value = isLate && isWatched()
+    isDelayed.value = isLate && isWatched() && canPopUp()
     if (!isLate || isDelayed.value) return
     const title = translate('ServerDeploy.modal.serverCreationDelayed')
     const text = translate('ServerDeploy.modal.serverCreationDelayedMessage')
