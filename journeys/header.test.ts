@@ -35,6 +35,23 @@ test('an operator follows a download that begins, and cancels it', async ({ app,
   expect(await app.page.getByText('Download Progress').isVisible()).toBe(false)
 })
 
+test('downloads change places only while nobody is at their list', async ({ app, agent }) => {
+  agent.addServer({ id: 'a' })
+  await app.openServer('a')
+  await app.sees('No active downloads')
+  agent.pace.workMs = 60_000
+  void agent.downloads.run('title', 'dayz_pc')
+  const dialog = app.within('Download Progress')
+  const names = dialog.root.locator('li strong')
+  await names.hover()
+  agent.pace.workMs = 1_500
+  void agent.downloads.run('title', 'rust_pc')
+  await dialog.sees(/[2-8]0.00%/)
+  expect(await names.allInnerTexts()).toEqual(['DayZ, PC', 'Rust, PC'])
+  await app.page.mouse.move(0, 0)
+  await expect.poll(() => names.allInnerTexts()).toEqual(['Rust, PC', 'DayZ, PC'])
+})
+
 test('a problem report is sent again after a failure, and carries no password', async ({
   app,
   agent,

@@ -6,8 +6,7 @@ type Downloads = ReadonlyMap<string, ActiveDownload>
 export function orderDownloads(downloads: Downloads, held: readonly string[] = []) {
   const placeOf = (key: string) => (held.includes(key) ? held.indexOf(key) : held.length)
   const progressOf = ({ progress }: ActiveDownload) => progress.file_percentage ?? 0
-  return [...downloads].sort(
-    ([key, one], [otherKey, other]) =>
-      placeOf(key) - placeOf(otherKey) || progressOf(other) - progressOf(one),
-  )
+  return [...downloads]
+    .sort(([, one], [, other]) => progressOf(other) - progressOf(one))
+    .sort(([key], [otherKey]) => placeOf(key) - placeOf(otherKey))
 }
