@@ -105,9 +105,10 @@ test('a list that somebody else has changed meanwhile is not overwritten without
   dayz.record.process!.launch_params = ['-old', '-theirs']
   await save(app)
   const question = app.within(/^The list "Launch Params" has changed on the server/)
-  await question.sees('-theirs')
+  await question.sees(/^-theirs$/m)
   await app.page.keyboard.press('Space') // still typing: that answers nothing
   await question.press('No')
+  await app.sees('Launch Params is not saved')
   expect(agent.requestsFor('server_update')).toEqual([])
 
   const before = structuredClone(dayz.record)

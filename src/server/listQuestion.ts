@@ -12,26 +12,28 @@ export type AskAboutLists = (lists: ContestedList[]) => Promise<boolean>
 export const askAboutLists: InjectionKey<AskAboutLists> = Symbol('lists that others have changed')
 export const useProvidedListQuestion = () => inject(askAboutLists)!
 
-/** Asks with the `ListQuestion` of a tab. Whoever has left that learns that nothing was saved. */
+/**
+ * Asks with the `ConfirmDialog` of a tab. After a no, or when the tab was left meanwhile, a message keeps showing what the
+ * list holds, so that it can be added by hand.
+ */
 export function useListQuestion(
   agent: string,
   server: string,
-  question: Readonly<Ref<{ open(fact: string, entries: string): Promise<boolean> } | null>>,
+  dialog: Readonly<Ref<{ open(question: string, options: { mayInterrupt: true }): Promise<boolean> } | null>>,
   nameOf = (path: string[]) => path.join('.'),
 ): AskAboutLists {
   const { t } = useI18n()
 
   return async lists => {
     for (const { path, entries } of lists) {
-      const fact = t('ServerSettings.messages.listChanged', { list: nameOf(path) })
+      const name = nameOf(path)
       const lines = entries.map(entry => (typeof entry === 'string' ? entry : writeExactJson(entry)))
       const held = lines.join('\n') || t('common.none')
-      if (await question.value?.open(fact, held)) continue
-      if (!question.value) {
-        const title = t('ServerSettings.messages.failedToUpdateConfiguration')
-        const about = aboutServer(agent, server)
-        notify({ type: 'error', title, text: `${fact}\n${held}`, about, duration: 0 })
-      }
+      const change = `${t('ServerSettings.messages.listChanged', { list: name })}\n\n${held}`
+      const question = `${change}\n\n${t('ServerSettings.messages.overwriteList')}`
+      if (await dialog.value?.open(question, { mayInterrupt: true })) continue
+      const title = t('specialized.fileView.notifications.not_saved', { name })
+      notify({ type: 'warning', title, text: change, about: aboutServer(agent, server), duration: 0 })
       return false
     }
     return true
