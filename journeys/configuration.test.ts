@@ -173,6 +173,10 @@ test('a game without a form shows its file, with a port that only the settings c
   await app.choose('Type', 'Number')
   await app.fill('Value', '2')
   await app.press('Add')
+  agent.refuse('server_gameconfig_write', 'disk-full', undefined, { times: 1 })
+  await app.press('Save')
+  await app.sees('[disk-full]')
+  await app.fill('ServerVisibility', '3') // still a number
   await app.press('Remove MaxPlayers')
   await app.fill('Parameter name', 'MaxPlayers')
   await app.fill('Value', 'many')
@@ -181,7 +185,7 @@ test('a game without a form shows its file, with a port that only the settings c
   await app.sees('Game server configuration updated')
   expect(server.gameConfig).toEqual({
     ...{ ServerName: 'Navezgane 2\\nWelcome', EACEnabled: 'FALSE', steamQueryPort: 26900 },
-    ...{ ServerVisibility: 2, MaxPlayers: 'many' },
+    ...{ ServerVisibility: 3, MaxPlayers: 'many' },
   })
 })
 
