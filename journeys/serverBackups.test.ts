@@ -68,9 +68,9 @@ test('a restore that the operator leaves is still shown, and nothing else begins
 
   await app.press('Maintenance')
   await expect.poll(isLocked('Rebuild Server')).toBe(true)
-  await expect.poll(isLocked('Start')).toBe(true)
+  await expect.poll(isLocked('Restoring')).toBe(true)
   await app.open(`/agents/${AGENT}/dashboard`)
-  await expect.poll(isLocked('Start')).toBe(true)
+  await expect.poll(isLocked('Restoring')).toBe(true)
   await app.press('Start All')
   await app.sees('Start All: 0 started, 1 failed')
   expect(agent.requestsFor('server_start')).toEqual([])
@@ -93,7 +93,7 @@ test('a restore that the operator leaves is still shown, and nothing else begins
   const looks = agent.requestsFor('server').length
   agent.hangUp()
   await agent.received('server', looks + 2)
-  await expect.poll(isLocked('Start')).toBe(true)
+  await expect.poll(isLocked('Restoring')).toBe(true)
   server.record.internal_state = { busy: false }
   await app.sees('The agent did not answer in time. It may have done it all the same.')
   await expect.poll(isLocked('Restore')).toBe(false)

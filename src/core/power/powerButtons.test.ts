@@ -19,6 +19,7 @@ const told = (power: Partial<PowerState>) =>
 
 it.each<[string, Partial<PowerState>, string]>([
   ['stopped', { state: 'server.stopped' }, 'start'],
+  ['being restored', { state: 'server.stopped', isBeingRestored: true }, '-start-'],
   ['being started', { state: 'server.stopped', activity: 'start' }, '-start-'],
   [
     'down between the halves of a restart',

@@ -15,7 +15,7 @@ export interface PowerState {
   isUpdateShutdown: boolean
   /** It is down and will be started again without a press. */
   isAwaitingRestart: boolean
-  /** A backup is being written into it, so it can't start. */
+  /** A backup is being written into it, so it can't start yet. */
   isBeingRestored: boolean
   isKilling: boolean
   isCancelling: boolean
@@ -53,8 +53,11 @@ export function powerButtons(power: PowerState): PowerButton[] {
     if (activity === 'restart' || power.isAwaitingRestart) {
       return [{ ...restart(secondsLeft), isBusy: true, isDisabled: true }]
     }
-    const isDisabled = activity !== undefined || power.isBeingRestored
-    return mayStart ? [{ ...start, isBusy: activity === 'start', isDisabled }] : []
+    if (!mayStart) return []
+    if (power.isBeingRestored) {
+      return [{ ...start, label: 'ServerViewBase.buttons.restoring', isBusy: true, isDisabled: true }]
+    }
+    return [{ ...start, isBusy: activity === 'start', isDisabled: activity !== undefined }]
   }
   if (state === 'server.start') return mayStart ? [{ ...start, isBusy: true, isDisabled: true }] : []
   if (state === 'server.stopping') return mayStop ? [kill] : []
