@@ -12,11 +12,12 @@ type Versions<Value> = Record<'base' | 'mine' | 'theirs', Value>
  */
 export function mergeSaves<Value extends object>(merge: (versions: Versions<Value>) => Value = mergeEdits) {
   let sent: Value | undefined
+  let arrived: Value | undefined
 
   return ({ base, mine, theirs }: Versions<Value>): Value => {
-    const hasArrived = sent && !differingPaths(merge({ base, mine: sent, theirs }), theirs).length
-    const merged = merge({ base: hasArrived ? sent! : base, mine, theirs })
+    const known = { base: arrived ?? base, theirs }
+    if (sent && !differingPaths(merge({ ...known, mine: sent }), theirs).length) known.base = arrived = sent
     sent = plainCopy(mine)
-    return merged
+    return merge({ ...known, mine })
   }
 }
