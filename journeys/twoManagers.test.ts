@@ -105,6 +105,8 @@ test('a role keeps what a colleague has changed of it meanwhile', async ({ agent
   await managers[0].sees(/Somebody else has changed the servers of "moderators"/)
   await mine.sees('Role currently has access to all deployed instances')
   expect(role.servers).toEqual([])
+  await managers[0].page.keyboard.press('Escape') // nothing is unsaved
+  await managers[0].page.getByRole('dialog').waitFor({ state: 'detached' })
 })
 
 test('webhooks, tasks and firewall rules keep what a colleague has changed of them meanwhile', async ({
