@@ -29,7 +29,13 @@ export function useAgentActions() {
     try {
       notify({ type: 'info', title: t('agents.notifications.reconnecting', { name }) })
       const failure = await openAnew(connection)
-      if (failure) return notify({ type: 'error', title: 'Reconnection failed', text: failure })
+      if (failure)
+        return notify({
+          type: 'error',
+          about: titleOf(connection),
+          title: 'Reconnection failed',
+          text: failure,
+        })
       const text = `Connection to ${titleOf(connection)} re-established`
       notify({ type: 'success', title: 'Reconnected successfully', text })
     } finally {

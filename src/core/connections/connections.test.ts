@@ -467,12 +467,16 @@ it('asks for credentials first when told to', async () => {
   expect(record.isConnecting).toBe(false)
 })
 
-it('connects agents that have come back', async () => {
-  const agent = await start()
-  saved = [{ name: 'Alpha', url: agent.url, ...agent.credentials }]
+it('connects agents that have come back, without waiting for those that are silent', async () => {
+  const silent = await Promise.all(
+    ['Beta', 'Gamma', 'Delta'].map(async name => ({ name, agent: await start() })),
+  )
+  for (const { agent } of silent) agent.freeze()
+  const back = { name: 'Alpha', agent: await start() }
+  saved = [...silent, back].map(({ name, agent }) => ({ name, url: agent.url, ...agent.credentials }))
   await restoreConnections()
-  await seekLostAgents()
-  await waitUntilReady('Alpha')
+  void seekLostAgents()
+  await waitUntilReady('Alpha', 4_000) // each silent one takes 5 s
   expect(getConnection('Alpha')!.lastSeen).toBeGreaterThan(0)
 })
 

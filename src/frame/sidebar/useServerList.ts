@@ -3,6 +3,7 @@ import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
+import { aboutAgent } from '@/core/servers/about'
 import { listServers } from '@/core/servers/listServers'
 import { noteServerRecords } from '@/core/servers/liveServers'
 import {
@@ -59,7 +60,8 @@ export function useServerList(agent: string) {
   function report(reply: Failure) {
     const isNews = reply.error !== failure.value?.error
     failure.value = reply
-    if (isNews && reported.value && reply.error !== 'expired') notifyFailure('errors.reload_failed', reply)
+    if (isNews && reported.value && reply.error !== 'expired')
+      notifyFailure('errors.reload_failed', reply, {}, { about: aboutAgent(agent) })
   }
 
   /** Brings the stored order up to the servers that there are now. */
