@@ -65,9 +65,9 @@ test('a tour lights up its target wherever it moves, and leaves the keys to fiel
 
   await app.press('Security')
   await app.press('Set PIN')
-  await app.fill('Enter 6-digit PIN', '12')
-  await app.field('Enter 6-digit PIN').press('ArrowRight')
-  await app.field('Enter 6-digit PIN').press('Escape')
+  await app.fill('New PIN', '12')
+  await app.field('New PIN').press('ArrowRight')
+  await app.field('New PIN').press('Escape')
   await app.sees('Your region')
   await app.within('Your region').press('Next')
   await page.keyboard.press('Enter') // does nothing on the last step
