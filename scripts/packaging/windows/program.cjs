@@ -15,8 +15,7 @@ const program = join(home, 'updates', update, 'Velmora Manager.exe')
 function askToUnpack() {
   const show = `[Windows.Forms.MessageBox]::Show($env:FAILURE, 'Velmora Manager', 'OK', 'Warning')`
   const script = `Add-Type -AssemblyName System.Windows.Forms; ${show}`
-  const FAILURE =
-    'Please unpack the whole archive first. Then start Velmora Manager from the folder that you unpacked.'
+  const FAILURE = 'Unpack the whole archive first. Then start Velmora Manager from the new folder.'
   spawnSync('powershell', ['-NoProfile', '-Command', script], {
     env: { ...process.env, FAILURE },
     stdio: 'ignore',
