@@ -1,5 +1,6 @@
 import { onScopeDispose, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { holdAgent } from '@/core/connections/agentWork'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -47,7 +48,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   /** The agent goes on with what its answer is lost of, so that isn't over before the agent is done with the server. */
   async function toItsEnd<Reply extends { status: 'ok' }>(asking: Promise<Reply | Failure>) {
     const reply = await asking
-    if (reply.status === 'error' && reply.mayBeDone) await outlastWork(agent, server)
+    if (reply.status === 'error' && reply.mayBeDone) await holdAgent(agent, outlastWork(agent, server))
     return reply
   }
 
