@@ -74,6 +74,24 @@ describe('with an older agent', () => {
     await expect.poll(() => server.state).toBe('server.running')
     expect(agent.requestsFor('server_restart')).toEqual([])
   })
+
+  test('a restart that waits for a scheduled task is over when the server is killed', async ({
+    app,
+    agent,
+  }) => {
+    const server = agent.addServer({ state: 'server.running' })
+    await app.openServer(server.id)
+    const start = agent.hold('server_start', { times: 1 })
+    await app.press('Restart')
+    await agent.received('server_start')
+    server.record.internal_state = { busy: true, action: 'server_backup' }
+    start.release()
+    await app.page.getByRole('tab', { name: 'Settings' }).click()
+    await app.press('Dangerzone')
+    await app.press('Force-Kill Server / Reset state')
+    await app.page.getByRole('button', { name: 'Start', exact: true }).waitFor()
+    expect(agent.requestsFor('server_start')).toHaveLength(1)
+  })
 })
 
 describe('in a plain browser with two agents', () => {
