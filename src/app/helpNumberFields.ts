@@ -36,7 +36,8 @@ const takesWholeNumbers = ({ inputMode, step }: HTMLInputElement) =>
 /** Types a text where the cursor stands, so that it can be undone. False when the browser takes nothing of it. */
 function insert(text: string) {
   let isTaken = false
-  const note = () => (isTaken = true)
+  // What was selected goes all the same, and then nothing is in its place.
+  const note = (event: Event) => (isTaken = (event as InputEvent).data !== '')
   document.addEventListener('input', note, { capture: true, once: true })
   document.execCommand('insertText', false, text)
   document.removeEventListener('input', note, { capture: true })
