@@ -12,7 +12,9 @@ interface Layer {
 const layers: Layer[] = []
 
 const FIELDS = 'input:enabled:not([type="hidden"]), select:enabled, textarea:enabled'
-const TYPED_INTO = 'textarea, select, input:not([type="checkbox"], [type="radio"], [type="range"])'
+/** The code editor's is a plain element with a role. */
+const TYPED_INTO =
+  'textarea, select, input:not([type="checkbox"], [type="radio"], [type="range"]), [role="textbox"]'
 const STOPS = `a[href], button:enabled, ${FIELDS}, [tabindex]:not([tabindex="-1"])`
 
 const stopsIn = (box: HTMLElement, selector: string) =>
@@ -70,15 +72,14 @@ function remove(layer: Layer) {
   document.removeEventListener('pointerdown', answerPress, true)
 }
 
-/**
- * Whether a dialog that nobody has asked for may open: not over another layer, nor where somebody may be typing and would
- * answer it unread.
- */
-export function canPopUp() {
+/** Somebody may be typing, and would answer unread what takes the focus. */
+function isFieldFocused() {
   const focused = document.activeElement
-  const isField = focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(TYPED_INTO))
-  return layers.length === 0 && !isField
+  return focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(TYPED_INTO))
 }
+
+/** Whether a dialog that nobody has asked for may open: not over another layer, nor while somebody may be typing. */
+export const canPopUp = () => layers.length === 0 && !isFieldFocused()
 
 interface LayerOptions {
   /** The stacking order: 50 for dialogs, 60 for confirmations. Without one it lies on what is open already. */
@@ -106,7 +107,9 @@ export function useLayer(
     const sameLevel = layers.filter(other => other.level === layer.level).length - 1
     if (backdrop) backdrop.style.zIndex = `${layer.level + sameLevel}`
     if (keepsFocus && !element.contains(before)) {
-      const start = stopsIn(element, '[autofocus]')[0] ?? stopsIn(element, FIELDS)[0] ?? element
+      const wanted = stopsIn(element, '[autofocus]')[0]
+      const isRisky = wanted instanceof HTMLButtonElement && isFieldFocused()
+      const start = isRisky ? element : (wanted ?? stopsIn(element, FIELDS)[0] ?? element)
       start.focus({ preventScroll: true })
     }
     close = () => {
