@@ -24,6 +24,11 @@ test('an operator edits a file, and is asked before edits are lost', async ({ ap
   await app.press('Format')
   await line(app, 'c.txt').click()
   await app.within('Unsaved Changes').press('Cancel')
+  await app.page.locator('.monaco-editor').first().click()
+  await app.open('/settings') // as when the manager leads away by itself
+  await app.sees('Unsaved Changes')
+  await app.page.keyboard.press('Space') // meant for the text
+  await app.within('Unsaved Changes').press('Cancel')
   await chooseFor(app, 'a.json', 'Rename')
   await app.page.keyboard.type('b.json')
   await app.page.keyboard.press('Enter')
@@ -165,6 +170,18 @@ describe('a file in another program', () => {
     await app.sees('Changes in other programs no longer sync')
     await expect.poll(() => server.files.text('motd.txt')).toBe('Good day')
     await expect.poll(() => existsSync(path)).toBe(false)
+  })
+
+  test('opens only as long as somebody hears of its changes', async ({ app, agent }) => {
+    const server = agent.addServer({ files: { 'cfg/motd.txt': 'Welcome' } })
+    await app.openServer(server.id, 'Files')
+    await line(app, 'cfg').waitFor()
+    const listing = agent.hold('server_filetree', { when: ({ expand }) => expand === true })
+    await chooseFor(app, 'cfg', 'Open Externally')
+    await app.press('Overview')
+    listing.release()
+    await app.sees('The tab was left before cfg was open.')
+    expect(app.opened).toEqual([])
   })
 
   test('stays on this computer as long as the server does not have it', async ({ app, agent }) => {

@@ -15,22 +15,25 @@ export async function bringEdit(
   file: OpenedFile,
   ask: (question: string) => Promise<boolean>,
 ): Promise<{ status: 'ok'; bytes: number } | { status: 'declined' } | Failure> {
-  const { place, filepath, known } = file
+  const { place, known } = file
   const copy = await desktopAPI!.readEditedFile(...place)
   try {
     const bytes = copy.size
     if (!bytes) return { status: 'ok', bytes } // an editor that is about to save empties its file first
-    const before = known && (await readFileFacts(agent, server, filepath))
+    const before = known && (await readFileFacts(agent, server, file.filepath))
     if (isFailure(before)) return before
     const isForeign = before && !isSameVersion(known, before) && before.file_size !== file.unsureBytes
-    if (isForeign && !(await ask(`${filepath}\n\n${translate('specialized.fileView.changed_on_server')}`)))
+    if (
+      isForeign &&
+      !(await ask(`${file.filepath}\n\n${translate('specialized.fileView.changed_on_server')}`))
+    )
       return { status: 'declined' }
 
-    const outcome = await uploadServerFile(agent, { server, filepath }, copy)
+    const outcome = await uploadServerFile(agent, { server, filepath: file.filepath }, copy)
     if (outcome.status === 'error') {
       if (!outcome.mayBeDone) return outcome
       file.unsureBytes = bytes
-      const found = await findFileAfterLoss(agent, server, filepath)
+      const found = await findFileAfterLoss(agent, server, file.filepath)
       const now = isFailure(found) ? undefined : found?.facts
       const hasArrived = known && now?.file_size === bytes && !(before && isSameVersion(before, now))
       if (!hasArrived) return outcome

@@ -60,9 +60,13 @@ it('takes its failure back once it is synced, also under another name', async ()
   upload.mockResolvedValueOnce(failed('Disk full'))
   await save(file, 'new')
   expect(titles()).toEqual(['Sync failed'])
-  file.filepath = 'b.txt'
+  vi.mocked(readFileFacts).mockImplementationOnce(async () => {
+    file.filepath = 'b.txt' // renamed while the save is under way
+    return stored
+  })
   await save(file, 'new')
   expect(titles()).toEqual(['Synced b.txt'])
+  expect(upload.mock.lastCall?.[1]).toMatchObject({ filepath: 'b.txt' })
 })
 
 it.each([

@@ -49,11 +49,11 @@ export function writeBack(file: OpenedFile, surroundings: Surroundings) {
 }
 
 async function write(file: OpenedFile, edit: Edit, { agent, server, ask, hasWritten }: Surroundings) {
-  const name = baseName(file.filepath, separatorOf(agent))
   const about = aboutServer(agent, server)
   if (file.notice) notificationService.remove(file.notice)
 
   const outcome = await bringEdit(agent, server, file, ask).catch((cause: Error) => failed(cause.message))
+  const name = baseName(file.filepath, separatorOf(agent))
   if (outcome.status === 'error') {
     const [type, title] = outcome.mayBeDone ? ['warning', 'Sync unanswered'] : ['error', 'Sync failed']
     const text = `${name}: ${reasonOf(outcome)}`

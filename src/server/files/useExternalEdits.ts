@@ -42,6 +42,7 @@ export function useExternalEdits(screen: Screen) {
   const sessions = shallowReactive(new Map<string, ExternalEditSession>())
   /** What is being opened. */
   const mounting = ref<string>()
+  let isLeft = false
   /** The operator may be elsewhere by then. */
   const tell = (notice: Parameters<typeof notify>[0]) =>
     notify({ about: aboutServer(agent, server), ...notice })
@@ -65,7 +66,8 @@ export function useExternalEdits(screen: Screen) {
     try {
       await (node.children ? openFolder(node.path) : openFile(node, openWith))
     } catch (cause) {
-      tell({ type: 'error', title: 'External edit failed', text: (cause as Error).message })
+      const text = isLeft ? `The tab was left before ${node.name} was open.` : (cause as Error).message
+      tell({ type: 'error', title: 'External edit failed', text })
     } finally {
       mounting.value = undefined
     }
@@ -74,6 +76,10 @@ export function useExternalEdits(screen: Screen) {
   async function begin(root: string) {
     const id = crypto.randomUUID()
     const { basePath } = await desktopAPI!.prepareExternalEdit(id, null)
+    if (isLeft) {
+      await desktopAPI!.stopExternalEdit(id)
+      throw new Error('Nobody would hear of changes')
+    }
     const session: ExternalEditSession = { root, basePath, files: new Map(), isWriting: false }
     sessions.set(id, session)
     return { id, session }
@@ -171,7 +177,8 @@ export function useExternalEdits(screen: Screen) {
   }
 
   async function end(id: string) {
-    const session = sessions.get(id)!
+    const session = sessions.get(id)
+    if (!session) return
     try {
       await writeBackRest(id, session)
       const { left } = await desktopAPI!.stopExternalEdit(id)
@@ -207,6 +214,7 @@ export function useExternalEdits(screen: Screen) {
     }),
   ]
   onScopeDispose(() => {
+    isLeft = true
     tellEnd()
     void holdWindow(agent, endAll()).finally(() => stopListening.forEach(stop => stop?.()))
   })

@@ -176,11 +176,14 @@ export function useFileOperations(screen: Screen) {
     const to = pathIn(folder, name, separator)
     if (!(await mayTakeName(folder, name, path))) return
     const reply = await askAgent(agent, 'move_file', { server, filepath: path, new_filepath: to })
-    if (reply.status !== 'ok') {
+    if (reply.status === 'ok') notify({ type: 'success', title: done })
+    else {
       console.warn(`[mv] failed: sourcePath=${path}; targetPath=${to};`)
-      fail('Failed to mv entity', reply)
-      if (!reply.mayBeDone || !(await hasMoved(path, to))) return
-    } else notify({ type: 'success', title: done })
+      tellFailure('Failed to mv entity', reply, { about: aboutServer(agent, server) })
+      if (!reply.mayBeDone) return
+      // Nothing is read at the old path before it is known whether it still is one.
+      if (!(await hasMoved(path, to))) return refresh()
+    }
     follow(path, to)
     tellFileWritten({ agent, server, filepath: to, movedFrom: path })
   }
