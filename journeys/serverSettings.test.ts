@@ -92,7 +92,7 @@ test('a save changes only what was edited here, and waits where the server runs'
   expect(dayz.record.process).toMatchObject({ ip: '10.0.0.3', launch_on_startup: true })
 })
 
-test('a list that somebody else has changed meanwhile is not overwritten without a word', async ({
+test("a colleague's list is overwritten only with a yes, and a record that comes late undoes nothing", async ({
   app,
   agent,
 }) => {
@@ -119,12 +119,18 @@ test('a list that somebody else has changed meanwhile is not overwritten without
   await app.sees('Configuration updated')
   expect(dayz.record.process?.launch_params).toEqual(['-old', '-mine', '-theirs'])
 
+  await app.press('Edit server display name')
+  await app.fill('Display Name', 'Chernarus')
+  await app.page.keyboard.press('Enter')
+  await app.sees('Server display name updated')
+  expect(dayz.record.process?.launch_params).toEqual(['-old', '-mine', '-theirs'])
   await app.openServer(dayz.id, 'Server Events')
   await app.openServer(dayz.id, 'Settings')
   await app.field('Auto-Start Server').click()
   await save(app)
   await expect.poll(() => dayz.record.process?.launch_on_startup).toBe(true)
   expect(dayz.record.process?.launch_params).toEqual(['-old', '-mine', '-theirs'])
+  expect(dayz.record.environment?.metadata).toBe('{"human_readable":"Chernarus"}')
 })
 
 test('an operator plans how players are warned and kicked', async ({ app, agent }) => {

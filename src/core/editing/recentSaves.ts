@@ -25,15 +25,15 @@ export function rememberSaves<Values extends object>() {
     add: (record: string, before: Values, after: Values) =>
       saves.set(record, [...recent(record), { time: Date.now(), before, after }]),
 
-    correct(record: string, shown: Values): Values {
-      let values = shown
+    correct<Shown extends Values>(record: string, shown: Shown): Shown {
+      let values: Values = shown
       for (const save of recent(record)) {
         const corrected = mergeEdits({ base: save.before, mine: values, theirs: save.after })
         // What is no longer shown as before has arrived, and can be changed back by others.
         Object.assign(save, { before: values, after: corrected })
         values = corrected
       }
-      return values
+      return values as Shown
     },
   }
 }

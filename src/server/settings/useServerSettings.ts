@@ -5,7 +5,6 @@ import { useBusy } from '@/core/asking/useBusy'
 import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
 import { contestedLists } from '@/core/editing/differences'
-import { rememberSaves } from '@/core/editing/recentSaves'
 import { useDraft } from '@/core/editing/useDraft'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -16,6 +15,7 @@ import { aboutServer } from '@/core/servers/about'
 import { useI18n } from '@/core/texts/texts'
 import { plainCopy } from '@/core/values/exactNumbers'
 import type { AskAboutLists } from '../listQuestion'
+import { keyOfServer, savedSettings, sentConfigurations } from '../savedSettings'
 import type { ServerTabProps } from '../serverTab'
 import {
   configurationOf,
@@ -29,9 +29,6 @@ import { usePortCheck } from './usePortCheck'
 
 const LOAD_MS = 10_000
 const SAVE_MS = 300_000
-
-/** Outlives the tab, as agents may show a record from before a save. */
-const saves = rememberSaves<ServerSettings>()
 
 export type SettingsWork = 'updating' | 'kill' | 'forcekill' | 'deleting'
 
@@ -47,6 +44,7 @@ export function openServerSettings(
   mayOverwrite: AskAboutLists,
 ) {
   const { t } = useI18n()
+  const key = keyOfServer(agent, server)
   const { busy, run } = useBusy<SettingsWork>()
 
   const title = ref(serverData.title)
@@ -114,7 +112,7 @@ export function openServerSettings(
 
   function readRecord(record: ServerRecord) {
     const loaded = readSettings(record, context.value)
-    return { ...loaded, settings: saves.correct(`${agent}\n${server}`, loaded.settings) }
+    return { ...loaded, settings: savedSettings.correct(key, loaded.settings) }
   }
 
   const findContested = (theirs: ServerSettings) =>
@@ -152,7 +150,8 @@ export function openServerSettings(
     const configuration = configurationOf(settings, context.value)
     const reply = await askAgent(agent, 'server_update', { server, configuration }, SAVE_MS)
     if (reply.status === 'ok') {
-      saves.add(`${agent}\n${server}`, theirs, settings)
+      savedSettings.add(key, theirs, settings)
+      sentConfigurations.add(key, configurationOf(theirs, context.value), configuration)
       form.load(settings)
     }
     return reply
