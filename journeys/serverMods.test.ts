@@ -153,7 +153,7 @@ test('a mod list goes from one server to another, whatever happens to its tab', 
   await app.openServer(target.id, 'Mods')
   await app.press('Share Modlist')
   await app.press('Import Share Code')
-  await app.fill('Paste Share Code', code.slice(5))
+  await app.page.keyboard.insertText(code.slice(5)) // the field has the focus
   await app.press('Validate and Proceed')
   await app.sees('Failed to parse share code. Please check the format.')
   await app.fill('Paste Share Code', code)
