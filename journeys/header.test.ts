@@ -146,6 +146,9 @@ test('an operator gets a token for programs once', async ({ app, agent }) => {
   await app.press('Change your password')
   await app.press('Generate token')
   await app.sees('Copy this token now. It will not be shown again.')
+  await app.page.evaluate(() => history.back())
+  await app.sees(/^The new token is shown only once/)
+  await app.press('Cancel')
   expect(await app.field(/MCP token/).inputValue()).toContain(agent.mcpToken!.prefix)
 
   await app.press('Disable token')

@@ -3,6 +3,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
 import { useRepeats } from '@/core/asking/useRepeats'
+import { useLeaveGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import type { Answer, Failure } from '@/core/protocol/envelope'
 import { aboutAgent } from '@/core/servers/about'
@@ -40,6 +41,11 @@ export function useMcpToken(agent: string) {
   const isLoading = ref(false)
   const isTurnedOff = ref(false)
   const { busy, run } = useBusy<Change>()
+  useLeaveGuard(
+    () => secret.value !== undefined || busy.value === 'generate' || busy.value === 'rotate',
+    'AgentAccount.mcp.leaveWarning',
+    'AgentAccount.mcp.title',
+  )
   /** A change that waits for the operator's word. */
   const question = ref<'rotate' | 'disable'>()
 
