@@ -13,7 +13,7 @@ export function useMissingHosts(
 ) {
   const { t } = useI18n()
 
-  /** Nobody else is waited for: a plain browser holds one connection, and some wait for the operator. */
+  /** Not those that wait for the operator, and in a plain browser, which holds one connection, none. */
   const away = computed(() =>
     agents().flatMap(agent => {
       const connection = getConnection(agent)

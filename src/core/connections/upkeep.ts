@@ -75,15 +75,17 @@ let isSeeking = false
 export async function seekLostAgents() {
   if (isSeeking) return
   isSeeking = true
-  await Promise.all([...websocketStore.connections.keys()].map(name => inPool(() => seekAgent(name))))
-  isSeeking = false
+  const agents = [...websocketStore.connections.keys()]
+  await Promise.all(agents.map(name => inPool(() => seekAgent(name)))).finally(() => (isSeeking = false))
 }
 
 async function seekAgent(name: string) {
   const record = getConnection(name)
-  if (record?.availability !== 'error' && record?.availability !== 'unavailable') return
-  const isBack = await checkAgentAvailability(name)
-  if (isBack && mayAutoConnect(record)) setTimeout(connectAgent, 200, name)
+  if (!record) return
+  const isLost = record.availability === 'error' || record.availability === 'unavailable'
+  // One that is there may wait only because it wasn't to connect by itself until another manager decided so.
+  const isThere = isLost ? await checkAgentAvailability(name) : record.availability === 'available'
+  if (isThere && mayAutoConnect(record)) setTimeout(connectAgent, 200, name)
 }
 
 const mayAutoConnect = ({ name, autoConnect, isConnected, signInFailure }: AgentConnection) =>
