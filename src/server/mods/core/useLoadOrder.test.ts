@@ -7,8 +7,8 @@ import { useLoadOrder } from './useLoadOrder'
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }))
 vi.mock('@/core/asking/askAgent', () => ({ askAgent: ask }))
 
-it('two quick steps of one mod count as two, also when the tab is left after the first', async () => {
-  const shown: ServerModEntry[] = [1, 2, 3, 4].map((mod_id, level) => ({ mod_id, level }))
+it('each step of a mod counts, also while the tab still shows an older order or is left', async () => {
+  const shown: ServerModEntry[] = [1, 2, 3, 4, 5].map((mod_id, level) => ({ mod_id, level }))
   let mods = shown
   ask.mockImplementation(async (_agent, action, { entity_id, hierarchy }) => {
     if (action === 'mod_change') {
@@ -24,5 +24,6 @@ it('two quick steps of one mod count as two, also when the tab is left after the
   )!
   const step = () => change(shown[1]!, (now, mod) => stepTo(now, mod, 1))
   expect(await Promise.all([step(), step()])).toEqual([true, true])
-  expect(mods.map(mod => mod.mod_id)).toEqual([1, 3, 4, 2])
+  expect(await step()).toBe(true)
+  expect(mods.map(mod => mod.mod_id)).toEqual([1, 3, 4, 5, 2])
 })

@@ -43,24 +43,28 @@ export function useLoadOrder(
   const about = aboutServer(agent, server)
   const waiting = ref(0)
   let last: Promise<unknown> = Promise.resolve()
-  /** The list as the change before left it; nothing when that couldn't be read. */
-  let changed: Mods | undefined
+  /** The list after the last change, unless it couldn't be read, and the one that the tab showed then. */
+  let after: { mods?: Mods; shown?: Mods } = {}
 
   /** By itself, since the tab's list stands still once the tab is left. */
   async function read(): Promise<Mods | undefined> {
     const [reply] = await Promise.all([askAgent(agent, 'server', { server }), reload()])
-    return reply.status === 'ok' && reply.server ? inOrder(reply.server.mods ?? []) : undefined
+    const mods = reply.status === 'ok' && reply.server ? inOrder(reply.server.mods ?? []) : undefined
+    after = { mods, shown: shown() }
+    return mods
   }
+
+  /** The tab can be late with a change, but what it shows anew is newer. */
+  const latest = async () => (shown() === after.shown ? (after.mods ?? (await read()) ?? shown()) : shown())
 
   /** Has `act` wait for the changes before it; it gets the list and the mod as they are then, if that is still there. */
   function inTurn(
     former: ServerModEntry,
     act: (mods: Mods, mod: ServerModEntry) => Promise<boolean>,
   ): Promise<boolean> {
-    const isFirst = waiting.value++ === 0
-    if (isFirst) changed = undefined
+    waiting.value++
     const begin = async () => {
-      const mods = isFirst ? shown() : (changed ?? (await read()) ?? shown())
+      const mods = await latest()
       const mod = mods.find(other => keyOf(other) === keyOf(former))
       return mod !== undefined && act(mods, mod)
     }
@@ -83,7 +87,7 @@ export function useLoadOrder(
       agent,
       wanted,
       hierarchy => askAgent(agent, 'mod_change', { server, entity_id: idOf(mod), hierarchy, server_mod }),
-      async () => (changed = await read()),
+      read,
     )
     if (isDone) return true
     const names = { modId: mod.mod_id }
