@@ -43,7 +43,7 @@ export function useWorkshopCatalogue(key: string) {
       // A host that couldn't fetch the list answers with none, and keeps the one that it had.
       if (anew) isFresh = (await exfunctions.requestModList(key, false)).length > 0
       const found = await read(key)
-      if (!isLatest()) return false
+      if (!isLatest()) return isFresh && found !== undefined
       catalogue.value = found
       isOutdated.value = !!found?.fetchedAt && Date.now() - found.fetchedAt > OUTDATED_MS
     } catch (cause) {
