@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { differingPaths, mergeEdits } from './differences'
+import { contestedLists, differingPaths, mergeEdits } from './differences'
 
 it.each([
   ['a number and its digits', { port: 2302 }, { port: '2302' }, ['port']],
@@ -47,4 +47,17 @@ it.each([
   ],
 ])('merges %s', (_, sides: Parameters<typeof mergeEdits<object>>[0], merged) => {
   expect(mergeEdits(sides)).toEqual(merged)
+})
+
+it.each([
+  ['ab', 'abm', 'abt', true],
+  ['ab', 'abm', 'a', true],
+  ['ab', 'abm', 'ba', true],
+  ['ab', 'abtm', 'abt', false],
+  ['ab', 'at', 'abt', false],
+  ['ab', 'ab', 'abt', false],
+  ['ab', 'abm', 'ab', false],
+])('of the list %s, %s would undo what %s has become: %s', (...lists) => {
+  const [base, mine, theirs] = lists.slice(0, 3).map(letters => ({ list: [...String(letters)] }))
+  expect(contestedLists({ base, mine, theirs }).length === 1).toBe(lists[3])
 })

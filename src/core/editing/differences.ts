@@ -42,17 +42,27 @@ export interface ContestedList {
 }
 
 /**
- * The lists that were edited here, and have since changed at the agent to something else: `mergeEdits` would undo that,
- * so whoever saves is asked first. An absent list is an empty one.
+ * The lists that were edited here, and lack what others have done to them since: `mergeEdits` would undo that, so whoever
+ * saves is asked first. An absent list is an empty one.
  */
 export function contestedLists({ base, mine, theirs }: Sides<unknown>, path: string[] = []): ContestedList[] {
   if ([base, mine, theirs].some(Array.isArray)) {
-    const [before, edited, now] = [base, mine, theirs].map(list => writeExactJson(list ?? []))
-    const isContested = before !== edited && before !== now && edited !== now
+    const textsOf = (list: unknown) => [list ?? []].flat().map(entry => writeExactJson(entry))
+    const isContested = lacksChanges(textsOf(base), textsOf(mine), textsOf(theirs))
     return isContested ? [{ path, entries: Array.isArray(theirs) ? theirs : [] }] : []
   }
   const [before, edited, now] = [base, mine, theirs].map(part => (isPlainObject(part) ? part : {}))
   return [...new Set([...Object.keys(edited!), ...Object.keys(now!)])].flatMap(name =>
     contestedLists({ base: before![name], mine: edited![name], theirs: now![name] }, [...path, name]),
   )
+}
+
+/** Who was asked may have put in by hand what others have added. */
+function lacksChanges(before: string[], edited: string[], now: string[]) {
+  const isSame = (one: string[], other: string[]) => one.join('\n') === other.join('\n')
+  if (isSame(before, edited) || isSame(before, now)) return false
+  const shared = edited.filter(entry => now.includes(entry))
+  const notRemovedHere = now.filter(entry => edited.includes(entry) || !before.includes(entry))
+  const isRemovedThere = (entry: string) => before.includes(entry) && !now.includes(entry)
+  return !isSame(shared, notRemovedHere) || edited.some(isRemovedThere)
 }

@@ -88,11 +88,13 @@ it('asks before it undoes what others have done to a list that was edited here',
   agent.content = { mods: ['a', 'theirs'], bans: ['x', 'y'], name: 'new' }
   await stored.load() // as after a lost connection
   await stored.save()
-  expect(mayOverwrite.mock.calls).toEqual([[[{ path: ['mods'], entries: ['a', 'theirs'] }]]])
+  await stored.save() // a no holds for the next one too
+  const asked = [[{ path: ['mods'], entries: ['a', 'theirs'] }]]
+  expect(mayOverwrite.mock.calls).toEqual([asked, asked])
   expect(agent.content).toMatchObject({ mods: ['a', 'theirs'] })
 
   edit(stored, { mods: ['a', 'theirs', 'mine'] }) // added by hand
   await stored.save()
   expect(agent.content).toEqual({ mods: ['a', 'theirs', 'mine'], bans: ['x', 'y'], name: 'new' })
-  expect(mayOverwrite).toHaveBeenCalledTimes(1)
+  expect(mayOverwrite).toHaveBeenCalledTimes(2)
 })

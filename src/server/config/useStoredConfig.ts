@@ -48,9 +48,9 @@ export function useStoredConfig(
     if (now.status === 'error') return now
     const theirs = adapt(now.content)
     const contested = findContested(theirs)
+    if (contested.length && !(await mayOverwrite(contested))) return undefined
     take(theirs)
-    // By the time of the answer, more may have changed.
-    if (contested.length) return (await mayOverwrite(contested)) ? save(hotreload) : undefined
+    if (contested.length) return save(hotreload) // by the time of the answer, more may have changed
 
     const content = plainCopy(config.value!)
     const reply = await writeGameConfig(agent, server, { read: now.content, content, hotreload })

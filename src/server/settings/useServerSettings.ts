@@ -141,9 +141,9 @@ export function openServerSettings(
     if (!now.server) return unreadable
     const theirs = readRecord(now.server).settings
     const contested = findContested(theirs)
+    if (contested.length && !(await mayOverwrite(contested))) return undefined
     form.refresh(theirs)
-    // By the time of the answer, more may have changed.
-    if (contested.length) return (await mayOverwrite(contested)) ? save() : undefined
+    if (contested.length) return save() // by the time of the answer, more may have changed
 
     const settings = plainCopy(form.draft.value!)
     settings.process.launch_params = normalizeLaunchParamsForSave(settings.process.launch_params, title.value)
