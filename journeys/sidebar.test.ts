@@ -109,7 +109,7 @@ test('a screen says what to do when waiting for its agent is no use', async ({ a
   agent.hangUp()
   const refused = app.page.getByText('The agent rejected this session. Verify username and password.')
   await expect.poll(() => refused.count()).toBe(2) // also in place of the sidebar's links
-  await app.missesText('Reconnecting to Agent...')
+  await app.missesText('Connection lost.')
 })
 
 test('icons have labels where there is room, until the operator decides, at the next start too', async ({
