@@ -18,6 +18,7 @@ export function useTitles(agent: string) {
   /** Counts the questions for the status; `taken` is the newest that was answered. */
   let asked = 0
   let taken = 0
+  const removed = new Set<InstallId>()
 
   const {
     content: titles,
@@ -50,6 +51,9 @@ export function useTitles(agent: string) {
       const isNews = JSON.stringify(status) !== JSON.stringify(installed.get(status?.title ?? ''))
       if (status?.title && isNews) installed.set(status.title, status) // what stays needn't be drawn again
     }
+    // An agent may have been at it still when it was asked before.
+    for (const installId of removed)
+      if (!reply.titles?.some(status => status?.title === installId)) installed.delete(installId)
     return undefined
   }
 
@@ -57,7 +61,10 @@ export function useTitles(agent: string) {
     installed.get(installId) ?? blankTitleStatus(installId)
 
   /** For a branch that the agent has just removed: some agents report it no more. */
-  const forget = (installId: InstallId) => installed.delete(installId)
+  function forget(installId: InstallId) {
+    removed.add(installId)
+    installed.delete(installId)
+  }
 
   return { titles, failure, statusFailure, load, loadStatus, statusOf, forget }
 }
