@@ -14,7 +14,7 @@ import type { Tell } from './tell'
 import type { DeploymentSteps } from './useDeploymentSteps'
 
 /** What was asked for, whatever the form and the manager show later. */
-export type Order = Readonly<{ agent: string; id: string; ports: ServerPorts; mayShare?: boolean }> &
+export type Order = Readonly<{ agent: string; id: string; ports: ServerPorts; maySharePorts?: boolean }> &
   (Readonly<{ title: string; branch: string; archive?: undefined }> | Readonly<{ archive: string }>)
 
 export interface Result {
@@ -55,8 +55,8 @@ async function createServer(
   tell: Tell,
   tellDelay: TellDelay,
 ): Promise<Failure | undefined> {
-  const { agent, id, ports, archive, mayShare } = order
-  const taken = mayShare ? undefined : await findTaken(agent, ports)
+  const { agent, id, ports, archive, maySharePorts } = order
+  const taken = maySharePorts ? undefined : await findTaken(agent, ports)
   if (taken) return failure(translate('ServerDeploy.errors.portOccupied', { port: String(taken) }))
   const isImport = archive !== undefined
   tell(translate(isImport ? 'ServerDeploy.run.importing' : 'ServerDeploy.run.creating'))
