@@ -45,11 +45,19 @@ test('a console whose file never comes can be stopped', async ({ app, agent }) =
   await app.sees('Start Streaming')
 })
 
-test('a log that is too long for the line is asked for once, but again after a lost connection', async ({
+test('a file that is too long for the line is asked for once, but again after a lost connection', async ({
   app,
   agent,
 }) => {
   app.expectError(/WebSocket/)
+  /** When half a minute has passed since the question. */
+  async function hangUpLate() {
+    await app.page.evaluate(() => {
+      const now = performance.now.bind(performance)
+      performance.now = () => now() + 31_000
+    })
+    agent.hangUp()
+  }
   const dayz = agent.addServer({ state: 'server.running', files: { 'server_console.out': 'ready\n' } })
   await app.openServer(dayz.id)
   agent.ignore('read_file')
@@ -58,18 +66,22 @@ test('a log that is too long for the line is asked for once, but again after a l
   agent.hangUp()
   await agent.received('read_file', 2)
 
-  await app.page.evaluate(() => {
-    const now = performance.now.bind(performance)
-    performance.now = () => now() + 31_000
-  })
-  agent.hangUp()
+  await hangUpLate()
   await app.sees('The log is too long for this connection. It can be downloaded under "Files".')
   await app.missesText('Connection lost.')
+
+  await app.press('Files')
+  await app.page.getByRole('treeitem', { name: 'server_console.out' }).click()
+  await agent.received('read_file', 3)
+  await hangUpLate()
+  await app.sees('The file is too long for this connection. It can be downloaded.')
+  await app.missesText('Connection lost.')
+  await app.press('Overview')
   agent.stopTricks()
   await app.press('Start Streaming')
   await app.sees('ready')
   await app.missesText(/too long/)
-  expect(agent.requestsFor('read_file')).toHaveLength(3)
+  expect(agent.requestsFor('read_file')).toHaveLength(4)
 })
 
 describe('on a Windows host', () => {

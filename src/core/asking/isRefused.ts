@@ -1,4 +1,7 @@
 import type { Failure } from '../protocol/envelope'
 
+/** These are said by the page. */
+const OWN_ERRORS = ['expired', 'unsent', 'lost', 'unreadable', 'too_long']
+
 /** The agent itself said no. Else it may still answer: it was away, too slow or not understood. */
-export const isRefused = ({ error }: Failure) => !['expired', 'unsent', 'lost', 'unreadable'].includes(error)
+export const isRefused = ({ error }: Failure) => !OWN_ERRORS.includes(error)

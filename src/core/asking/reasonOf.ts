@@ -7,6 +7,7 @@ export function reasonOf({ error, details, mayBeDone }: Failure): string {
   if (error === 'unsent') return translate('errors.agent_away')
   if (error === 'lost') return translate('errors.connection_lost')
   if (error === 'expired') return translate('errors.agent_silent')
+  if (error === 'too_long') return translate('errors.file_too_long')
   if (error === 'unreadable') return translate('errors.invalid_response')
   // Some agents put a whole sentence where the code belongs.
   const code = /^[\w.-]+$/.test(error) ? `[${error}]` : error

@@ -44,12 +44,21 @@ export async function findFileAfterLoss(agent: string, server: ServerId, path: s
   }
 }
 
-/** What a file holds, in Base64. All of it comes in one message, which takes its time from a far agent. */
+/** A reading that comes to nothing sooner went down with the connection, and another one may fare better. */
+const TOO_LONG_MS = 30_000
+
+/**
+ * What a file holds, in Base64. All of it comes in one message, which takes its time from a far agent. The connection
+ * doesn't outlast a file that is too long for it ("too_long"), so nobody should ask for that again by itself.
+ */
 export async function askFileContents(agent: string, server: ServerId, filepath: string) {
+  const askedAt = performance.now()
   const reply = await askAgent(agent, 'read_file', { server, filepath }, 60_000)
   // To take megabytes from the connection and to read them at one stretch would stop the page for too long.
   await new Promise(done => setTimeout(done))
-  return reply
+  const isTooLong =
+    reply.status === 'error' && reply.error === 'expired' && performance.now() - askedAt > TOO_LONG_MS
+  return isTooLong ? { ...reply, error: 'too_long' } : reply
 }
 
 /** Size, kind and time of one file; nothing when the agent doesn't list it. */

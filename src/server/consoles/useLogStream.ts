@@ -6,8 +6,6 @@ import { GrowingFile } from './growingFile'
 import type { LogFinder, LogSource } from './logFiles'
 
 const STDOUT_EVERY_MS = 2_000
-/** A reading that comes to nothing sooner went down with the connection, and another one may fare better. */
-const TOO_LONG_MS = 30_000
 
 /** What every console that reads a log file is told. */
 export interface LogStreamProps {
@@ -45,14 +43,9 @@ export function useLogStream(
     const filepath = finder.file.value
     if (gone.aborted) return
     if (filepath) {
-      const askedAt = performance.now()
       const reply = await askFileContents(props.agent, props.server, filepath)
       if (gone.aborted || (reply.status === 'error' && reply.error === 'unsent')) return
-      if (
-        reply.status === 'error' &&
-        reply.error === 'expired' &&
-        performance.now() - askedAt > TOO_LONG_MS
-      ) {
+      if (reply.status === 'error' && reply.error === 'too_long') {
         isStreaming.value = false
         isLogTooLong.value = true
         return

@@ -115,7 +115,7 @@ export function useViewedFile(
   let polling: Promise<unknown> | undefined
   /** For viewers that follow a growing file: a round that takes long is waited for. Unsaved edits stay. */
   const poll = async () => {
-    if (isUnsaved.value) return
+    if (isUnsaved.value || reading.failure.value?.error === 'too_long') return
     polling ??= read().finally(() => (polling = undefined))
     await polling
   }
