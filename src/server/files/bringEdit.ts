@@ -23,11 +23,8 @@ export async function bringEdit(
     const before = known && (await readFileFacts(agent, server, file.filepath))
     if (isFailure(before)) return before
     const isForeign = before && !isSameVersion(known, before) && before.file_size !== file.unsureBytes
-    if (
-      isForeign &&
-      !(await ask(`${file.filepath}\n\n${translate('specialized.fileView.changed_on_server')}`))
-    )
-      return { status: 'declined' }
+    const question = `${file.filepath}\n\n${translate('specialized.fileView.changed_on_server')}`
+    if (isForeign && !(await ask(question))) return { status: 'declined' }
 
     const outcome = await uploadServerFile(agent, { server, filepath: file.filepath }, copy)
     if (outcome.status === 'error') {
