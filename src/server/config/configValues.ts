@@ -2,7 +2,7 @@ import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import { isPlainObject } from '@/core/values/isPlainObject'
 import type { ConfigValidationRule } from './schemas/gameConfigSchema'
 
-/** Configurations hold no real line breaks in their texts, but the two characters "\" and "n". */
+/** What is typed into a configuration holds no real line breaks, but the two characters "\" and "n". */
 export const escapeLineBreaks = (text: string) => text.replaceAll('\n', '\\n')
 
 /** The same for a whole configuration; texts in lists stay. */

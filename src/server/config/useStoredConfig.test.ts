@@ -41,10 +41,10 @@ const edit = ({ config }: Awaited<ReturnType<typeof open>>, changes: GameConfigD
 it('an agent that shows the old values for some seconds more brings none of them back', async () => {
   const before = (agent.content = { seed: 1, pve: false, slots: 8, added: undefined })
   const stored = await open('late')
+  agent.shown = before
   edit(stored, { seed: 2, added: 'x' })
   await stored.save()
   edit(stored, { seed: 3 })
-  agent.shown = before
   await stored.save()
   expect(agent.content).toEqual({ ...before, seed: 3, added: 'x' })
 
@@ -63,9 +63,10 @@ it('an agent that shows the old values for some seconds more brings none of them
 it('counts what the agent still shows after a minute as its own', async () => {
   agent.content = { seed: 1 }
   const stored = await open('deaf')
+  agent.shown = { seed: 1 }
   edit(stored, { seed: 2 })
   await stored.save()
-  agent.shown = { seed: 1 }
+  expect(stored.config.value).toEqual({ seed: 2 })
   await vi.advanceTimersByTimeAsync(60_000)
   await stored.load()
   expect(stored.config.value).toEqual({ seed: 1 })

@@ -55,7 +55,8 @@ export function useStoredConfig(
     const content = plainCopy(config.value!)
     const reply = await writeGameConfig(agent, server, { read: now.content, content, hotreload })
     if (reply.status === 'ok') saved.value = content
-    else if (reply.mayBeDone) void load()
+    // Tells whether it was done, and in which form the agent keeps the values.
+    if (reply.status === 'ok' || reply.mayBeDone) void load()
     return reply
   }
 

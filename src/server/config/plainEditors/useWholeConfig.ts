@@ -11,7 +11,7 @@ import { useStoredConfig } from '../useStoredConfig'
 
 const PAUSE_BEFORE_WRITE_MS = 1_000
 
-/** A configuration that is edited without a schema: asks how to save it, and reads again what the agent made of it. */
+/** A configuration that is edited without a schema: asks how to save it. */
 export function useWholeConfig(agent: string, server: string) {
   const stored = useStoredConfig(agent, server, useProvidedListQuestion())
   const processing = ref(false)
@@ -26,10 +26,8 @@ export function useWholeConfig(agent: string, server: string) {
     await holdAgent(agent, pause(PAUSE_BEFORE_WRITE_MS))
     const reply = await stored.save(hotreload)
     const about = aboutServer(agent, server)
-    if (reply?.status === 'ok') {
-      notify({ type: 'success', title: 'Game server configuration updated', about })
-      await stored.load() // the agent may have put values into another form
-    } else if (reply) tellFailure('Failed to update game server configuration', reply, { about })
+    if (reply?.status === 'ok') notify({ type: 'success', title: 'Game server configuration updated', about })
+    else if (reply) tellFailure('Failed to update game server configuration', reply, { about })
     processing.value = false
   }
 
