@@ -108,7 +108,7 @@ test("a colleague's list is overwritten only with a yes, and a record that comes
   await question.sees(/^-theirs$/m)
   await app.page.keyboard.press('Space') // still typing: that answers nothing
   await question.press('No')
-  await app.sees('Launch Params is not saved')
+  await app.sees('Nothing was saved')
   expect(agent.requestsFor('server_update')).toEqual([])
 
   const before = structuredClone(dayz.record)

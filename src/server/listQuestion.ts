@@ -26,13 +26,12 @@ export function useListQuestion(
 
   return async lists => {
     for (const { path, entries } of lists) {
-      const name = nameOf(path)
       const lines = entries.map(entry => (typeof entry === 'string' ? entry : writeExactJson(entry)))
       const held = lines.join('\n') || t('common.none')
-      const change = `${t('ServerSettings.messages.listChanged', { list: name })}\n\n${held}`
+      const change = `${t('ServerSettings.messages.listChanged', { list: nameOf(path) })}\n\n${held}`
       const question = `${change}\n\n${t('ServerSettings.messages.overwriteList')}`
       if (await dialog.value?.open(question, { mayInterrupt: true })) continue
-      const title = t('specialized.fileView.notifications.not_saved', { name })
+      const title = t('ServerSettings.messages.nothingSaved')
       notify({ type: 'warning', title, text: change, about: aboutServer(agent, server), duration: 0 })
       return false
     }
