@@ -3,7 +3,7 @@ import { translate } from '../texts/texts'
 
 /** Why an agent didn't do something, as a sentence for the operator; the agent's own words where it gave some. */
 export function reasonOf({ error, details, mayBeDone }: Failure): string {
-  if (mayBeDone) return translate('errors.agent_unsure')
+  if (mayBeDone) return details || translate('errors.agent_unsure')
   if (error === 'unsent') return translate('errors.agent_away')
   if (error === 'lost') return translate('errors.connection_lost')
   if (error === 'expired') return translate('errors.agent_silent')
