@@ -19,7 +19,7 @@ export const UNTIL_CLOSED = 0
 
 const failures = { start: 'failedToStart', stop: 'failedToStop', restart: 'failedToRestart' } as const
 
-export function tell(
+export function tellOutcome(
   outcome: 'serverStartProgressing' | 'serverStopped' | 'serverKilled' | 'shutdownCancelled',
   { agent, serverId, isQuiet }: Told,
 ) {
@@ -27,7 +27,8 @@ export function tell(
   if (!isQuiet) notify({ type: 'info', about: aboutServer(agent, serverId), text })
 }
 
-export function tellFailure(
+/** Answers the failure with its step. */
+export function tellStepFailure(
   step: PowerStep,
   failure: Failure,
   { agent, serverId, isQuiet }: Told,

@@ -6,7 +6,7 @@ import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerId } from '@/core/protocol/servers'
 import { aboutAgent } from '@/core/servers/about'
-import type { ServerOperation } from '@/core/stores/actions'
+import type { ServerOperation } from '@/core/power/powerRuns'
 import { useActionsStore } from '@/core/stores/actions'
 import { translate } from '@/core/texts/texts'
 

@@ -1,5 +1,5 @@
 import type { TextKey } from '@/core/texts/keys'
-import type { PowerOutcome } from '@/core/stores/actions'
+import type { PowerOutcome } from '@/core/power/powerRuns'
 
 export type CardAct = 'start' | 'stop' | 'restart' | 'kill'
 

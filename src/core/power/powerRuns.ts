@@ -1,0 +1,225 @@
+import { watch } from 'vue'
+import { askAgent } from '../asking/askAgent'
+import { getConnection } from '../connections/registry'
+import { holdWindow } from '../editing/leaveGuard'
+import type { Answer, Failure } from '../protocol/envelope'
+import type { ServerId, ServerRecord } from '../protocol/servers'
+import { holdServer, type LiveServer } from '../servers/liveServers'
+import { isStopping } from '../servers/serverStates'
+import { pause } from '../values/time'
+import type { ActionList, Server, ServerAction } from './actionList'
+import { askPower, startAgain } from './askPower'
+import { tellOutcome, tellStepFailure, UNTIL_CLOSED, type PowerStep } from './powerMessages'
+import { followRestart } from './restart'
+
+export interface ServerOperation {
+  agent: string
+  serverId: ServerId
+  serverName?: string
+  /** How long players are warned before the server goes down. */
+  shutdownSeconds?: number | null
+  /** The caller tells the operator how it ended. A restart then starts nothing after a refused stop. */
+  isQuiet?: boolean
+  /** Stops and starts the server also where the agent could restart it by itself. */
+  isInSteps?: boolean
+  /** Holds the request for the start back until it is this server's turn. */
+  inTurn?: <Result>(start: () => Promise<Result>) => Promise<Result>
+}
+
+/** How an operation ended: cancelled and killed ones have neither worked nor failed. */
+export type PowerOutcome =
+  | { status: 'ok' }
+  | { status: 'cancelled' }
+  /** Somebody else has called the shutdown off. */
+  | { status: 'called off' }
+  | { status: 'killed' }
+  | (Failure & { step: PowerStep })
+
+const LOCKED_RETRIES = 6
+const LOCKED_PAUSE_MS = 5_000
+/** In these a server does nothing that was asked of it any more. */
+const SETTLED = ['server.created', 'server.running', 'server.stopped', 'server.exited', 'server.crashed']
+
+export const CANCELLED = { status: 'cancelled' } as const
+const CALLED_OFF = { status: 'called off' } as const
+const OK = { status: 'ok' } as const
+
+const isUnsent = (reply: Answer<'server_stop'>) => reply.status === 'error' && reply.error === 'unsent'
+
+const startNow = <Result>(start: () => Promise<Result>) => start()
+
+/**
+ * How a start, a stop and a restart go, from the request to what the operator is told. Each belongs to an action of the
+ * list, by its id. While this page has the shutdown of a server called off, `cancellationOf` is what the agent answers.
+ */
+export function createPowerRuns(
+  { find, removeAction, startCountdown, clearCountdown, beginRestartGrace, finishRestartGrace }: ActionList,
+  cancellationOf: (...server: Server) => Promise<unknown> | undefined,
+) {
+  async function start(id: number, operation: ServerOperation, live: LiveServer): Promise<PowerOutcome> {
+    // The record can tell the end of a start before the agent answers; that of a stop before it is none.
+    let hasMoved = false
+    const unfollow = watch(
+      () => [live.record?.state, live.record?.internal_state?.busy] as const,
+      ([state, isBusy], [before]) => {
+        hasMoved ||= before !== undefined && before !== state
+        if (hasMoved && !isBusy && SETTLED.includes(state ?? '')) removeAction(id)
+      },
+    )
+    const { agent, serverId, isQuiet, inTurn = startNow } = operation
+    const reply = await inTurn(() => askPower(agent, 'server_start', serverId))
+    unfollow()
+    if (isQuiet || reply.status === 'ok' || reply.error !== 'server-locked') {
+      return tellStart(reply, operation, live)
+    }
+
+    // A process that was left behind holds the server.
+    await askAgent(agent, 'server_force_kill', { server: serverId }, 1_000)
+    for (let attempt = 1; ; attempt++) {
+      await pause(LOCKED_PAUSE_MS)
+      const reply = await askPower(agent, 'server_start', serverId)
+      const outcome = await tellStart(reply, operation, live)
+      if (outcome.status === 'ok' || attempt === LOCKED_RETRIES) return outcome
+    }
+  }
+
+  async function tellStart(
+    reply: Answer<'server_start'>,
+    operation: ServerOperation,
+    live: LiveServer,
+    toldMs?: number,
+  ): Promise<PowerOutcome> {
+    if (reply.status === 'ok') {
+      void live.refresh()
+      tellOutcome('serverStartProgressing', operation)
+      return OK
+    }
+    return tellStepFailure('start', reply, operation, toldMs)
+  }
+
+  async function stop(id: number, operation: ServerOperation, live: LiveServer): Promise<PowerOutcome> {
+    const { agent, serverId, shutdownSeconds } = operation
+    startCountdown(id, shutdownSeconds)
+    const reply = await askPower(agent, 'server_stop', serverId)
+    clearCountdown(id)
+    // Of a cancelled stop either answer can come first.
+    await cancellationOf(agent, serverId)
+    const action = find(id)
+    if (!action || !getConnection(agent)) return CANCELLED // called off meanwhile, or nobody knows
+
+    if (reply.status === 'ok') {
+      tellOutcome('serverStopped', operation)
+      return action.killed ? { status: 'killed' } : OK
+    }
+    return tellNoShutdown('stop', action, reply, operation, live)
+  }
+
+  /** Why a server didn't go down as it was to. */
+  async function tellNoShutdown(
+    step: 'stop' | 'restart',
+    action: ServerAction,
+    reply: Failure,
+    operation: ServerOperation,
+    live: LiveServer,
+  ): Promise<PowerOutcome> {
+    if (action.killed && !isUnsent(reply)) {
+      tellOutcome('serverKilled', operation)
+      return { status: 'killed' }
+    }
+    if (action.wasGoingDown) await live.refresh()
+    if (action.wasGoingDown && live.record?.state === 'server.running' && !isStopping(live.record)) {
+      tellOutcome('shutdownCancelled', operation)
+      return CALLED_OFF
+    }
+    return tellStepFailure(step, reply, operation, UNTIL_CLOSED)
+  }
+
+  /** For agents that can't restart a server by themselves. Without the window nobody would start it again. */
+  const restartInSteps: typeof stopThenStart = (id, operation, live) =>
+    holdWindow(operation.agent, stopThenStart(id, operation, live))
+
+  async function stopThenStart(
+    id: number,
+    operation: ServerOperation,
+    live: LiveServer,
+  ): Promise<PowerOutcome> {
+    const stopped = await stop(id, operation, live)
+    const hasReachedAgent = stopped.status === 'error' && !['unsent', 'lost'].includes(stopped.error)
+    const action = find(id)
+    // Whoever kills a server wants it down.
+    if (!action || !(stopped.status === 'ok' || (hasReachedAgent && !operation.isQuiet))) return stopped
+
+    action.phase = 'starting'
+    const isWanted = () => find(id)?.killed === false
+    const reply = hasReachedAgent
+      ? await askPower(operation.agent, 'server_start', operation.serverId)
+      : await startAgain(operation.agent, operation.serverId, isWanted, operation.inTurn)
+    if (!find(id)) return CANCELLED
+    if (!isWanted() && reply.status !== 'ok') return { status: 'killed' }
+    return tellStart(reply, operation, live, UNTIL_CLOSED)
+  }
+
+  async function restartNatively(
+    id: number,
+    operation: ServerOperation,
+    live: LiveServer,
+  ): Promise<PowerOutcome> {
+    const { agent, serverId, shutdownSeconds } = operation
+    const runBefore = live.record?.runtime_since
+    startCountdown(id, shutdownSeconds)
+    const reply = await askPower(agent, 'server_restart', serverId)
+    clearCountdown(id)
+    await cancellationOf(agent, serverId)
+    const action = find(id)
+    if (!action || !getConnection(agent)) return CANCELLED // called off meanwhile, or nobody knows
+    if (reply.status !== 'ok') return tellNoShutdown('restart', action, reply, operation, live)
+    if (action.killed) {
+      tellOutcome('serverKilled', operation)
+      return { status: 'killed' }
+    }
+
+    beginRestartGrace(id, reply.parameters?.restart_at)
+    const outcome = await untilRestarted(id, agent, serverId, runBefore)
+    if (outcome.status === 'called off') tellOutcome('shutdownCancelled', operation)
+    return outcome.status === 'error' ? tellStepFailure('restart', outcome, operation, UNTIL_CLOSED) : outcome
+  }
+
+  /** The agent has accepted a restart: the server itself shows what becomes of it. */
+  function untilRestarted(id: number, agent: string, serverId: ServerId, runBefore?: string) {
+    const { live, letGo } = holdServer(agent, serverId, { isPolled: true })
+    const follow = followRestart(Date.now(), runBefore, find(id)?.wasGoingDown)
+    let isBegun = false
+    return new Promise<PowerOutcome>(settle => {
+      const unfollow = watch(
+        [() => live.record, () => live.isGone || !getConnection(agent), () => find(id) === undefined],
+        ([record, isGone, isOver]) => {
+          const outcome = isGone || (isOver && !isBegun) ? CANCELLED : outcomeOf(record)
+          if (!outcome) return
+          unfollow()
+          letGo()
+          settle(outcome)
+        },
+      )
+    })
+
+    function outcomeOf(record?: ServerRecord): PowerOutcome | undefined {
+      if (!record) return undefined
+      const state = follow(record, Date.now())
+      if (find(id)?.killed && (record.state === 'server.stopped' || state === 'failed')) {
+        return { status: 'killed' }
+      }
+      if (state === 'waiting') return undefined
+      isBegun = true
+      finishRestartGrace(agent, serverId)
+      if (state === 'starting') return undefined
+      if (state === 'up') return OK
+      // Whoever calls it off on this page is told so there.
+      if (state === 'called off') return cancellationOf(agent, serverId) ? CANCELLED : CALLED_OFF
+      // A server that runs on as before was never asked.
+      const error = record.state === 'server.running' ? 'lost' : (record.state?.replace('server.', '') ?? '')
+      return { status: 'error', error, details: '', step: 'restart' }
+    }
+  }
+
+  return { start, stop, restartInSteps, restartNatively }
+}
