@@ -1,4 +1,4 @@
-import { differingPaths, mergeEdits } from '@/core/editing/differences'
+import { differingPaths, mergeEdits, type Sides } from '@/core/editing/differences'
 import type { FirewallRule } from '@/core/protocol/firewall'
 import type { ServerId, ServerRecord } from '@/core/protocol/servers'
 
@@ -129,9 +129,9 @@ const transportOf = ({ protocol, local_port, remote_port }: FirewallRuleForm) =>
  * What was edited of a rule, on top of what it has become. Where only one of the two protocols has ports, they are one
  * value: edited ports without a protocol for them would be lost, and a protocol without its ports open to all.
  */
-export function mergeRules(versions: Record<'base' | 'mine' | 'theirs', FirewallRuleForm>): FirewallRuleForm {
-  const { base, mine, theirs } = versions
-  const merged = mergeEdits(versions)
+export function mergeRules(sides: Sides<FirewallRuleForm>): FirewallRuleForm {
+  const { base, mine, theirs } = sides
+  const merged = mergeEdits(sides)
   const isOneValue = hasPorts(mine.protocol) !== hasPorts(theirs.protocol)
   const isEdited = differingPaths(transportOf(base), transportOf(mine)).length > 0
   return isOneValue && isEdited ? { ...merged, ...transportOf(mine) } : merged

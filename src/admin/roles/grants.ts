@@ -1,3 +1,4 @@
+import type { Sides } from '@/core/editing/differences'
 import { differenceOf, keepTicks } from '@/core/editing/keepTicks'
 import type { ServerId } from '@/core/protocol/servers'
 import type { RoleRecord } from '@/core/protocol/users'
@@ -22,7 +23,7 @@ export const areSameGrants = (one: Grants, other: Grants) =>
  * What was edited of a role, on top of what it has become. Since no servers mean all, they are one value: where both have
  * changed them, and differently, the agent's stand, and the merge `isContested`.
  */
-export function mergeGrants({ base, mine, theirs }: Record<'base' | 'mine' | 'theirs', Grants>) {
+export function mergeGrants({ base, mine, theirs }: Sides<Grants>) {
   const isEdited = !isSame(base.servers, mine.servers)
   const isContested =
     isEdited && !isSame(base.servers, theirs.servers) && !isSame(mine.servers, theirs.servers)

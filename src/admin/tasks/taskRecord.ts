@@ -1,4 +1,4 @@
-import { mergeEdits } from '@/core/editing/differences'
+import { mergeEdits, type Sides } from '@/core/editing/differences'
 import { getServerDisplayName } from '@/core/servers/serverNames'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ScheduledTask, TaskOperation, TaskSettings } from '@/core/protocol/tasks'
@@ -121,11 +121,11 @@ export function settingsOf(draft: TaskDraft, operations: readonly TaskOperation[
 }
 
 /** What was edited of a task, on top of what it has become. Its schedule means nothing without the kind of it. */
-export function mergeTasks(versions: Record<'base' | 'mine' | 'theirs', TaskDraft>): TaskDraft {
-  const { base, mine, theirs } = versions
+export function mergeTasks(sides: Sides<TaskDraft>): TaskDraft {
+  const { base, mine, theirs } = sides
   const isPlannedHere = mine.schedule !== base.schedule || mine.isRecurring !== base.isRecurring
   const { schedule, isRecurring } = isPlannedHere ? mine : theirs
-  return { ...mergeEdits(versions), schedule, isRecurring }
+  return { ...mergeEdits(sides), schedule, isRecurring }
 }
 
 export const hasTarget = ({ taskType, serverId, operation, executor, file }: TaskDraft) =>

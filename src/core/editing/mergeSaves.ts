@@ -1,7 +1,5 @@
 import { plainCopy } from '../values/exactNumbers'
-import { differingPaths, mergeEdits } from './differences'
-
-type Versions<Value> = Record<'base' | 'mine' | 'theirs', Value>
+import { differingPaths, mergeEdits, type Sides } from './differences'
 
 /**
  * `mergeEdits` for a form that may be saved again. A save without an answer has perhaps arrived all the same: then the
@@ -10,11 +8,11 @@ type Versions<Value> = Record<'base' | 'mine' | 'theirs', Value>
  *     const merge = mergeSaves<TaskSettings>()
  *     const settings = merge({ base: asOpened, mine: asEdited, theirs: asTheAgentHoldsIt })
  */
-export function mergeSaves<Value extends object>(merge: (versions: Versions<Value>) => Value = mergeEdits) {
+export function mergeSaves<Value extends object>(merge: (sides: Sides<Value>) => Value = mergeEdits) {
   let sent: Value | undefined
   let arrived: Value | undefined
 
-  return ({ base, mine, theirs }: Versions<Value>): Value => {
+  return ({ base, mine, theirs }: Sides<Value>): Value => {
     const known = { base: arrived ?? base, theirs }
     if (sent && !differingPaths(merge({ ...known, mine: sent }), theirs).length) known.base = arrived = sent
     sent = plainCopy(mine)

@@ -166,9 +166,9 @@ function readFeatures(features: ServerFeatures, context: SettingsContext): Serve
 }
 
 /** What was edited here, on top of what has changed at the agent since. */
-export function mergeSettings(versions: Sides<ServerSettings>): ServerSettings {
-  const merged = mergeEdits(versions)
-  const [before, wipe] = [versions.base.features.storage_wipe, versions.mine.features.storage_wipe]
+export function mergeSettings(sides: Sides<ServerSettings>): ServerSettings {
+  const merged = mergeEdits(sides)
+  const [before, wipe] = [sides.base.features.storage_wipe, sides.mine.features.storage_wipe]
   if (!wipe || wipe.schedule === before?.schedule) return merged
   // A wipe that was to run once has switched itself off; whoever then picks its next date sees it as on.
   const storage_wipe = { ...merged.features.storage_wipe, enabled: wipe.enabled }

@@ -1,4 +1,4 @@
-import { mergeEdits } from '@/core/editing/differences'
+import { mergeEdits, type Sides } from '@/core/editing/differences'
 import type { WebhookEvent, WebhookRecord, WebhookSettings, WebhookTarget } from '@/core/protocol/webhooks'
 import { discordDeliveryUrl, isDiscordWebhookUrl } from './discordAddress'
 import { openStoredPayload, payloadCheck, preparePayloadForSave } from './payload'
@@ -117,8 +117,8 @@ export const typedSettingsOf = (draft: WebhookDraft): WebhookSettings => ({
 })
 
 /** What was edited of a hook, on top of what it has become. */
-export function mergeHooks(versions: Record<'base' | 'mine' | 'theirs', WebhookSettings>): WebhookSettings {
-  const merged = mergeEdits(versions)
+export function mergeHooks(sides: Sides<WebhookSettings>): WebhookSettings {
+  const merged = mergeEdits(sides)
   return { ...merged, url: discordDeliveryUrl(merged.url, merged.payload) }
 }
 
