@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { unreadable } from '@/core/asking/noAnswer'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
@@ -146,7 +147,7 @@ export function useViewedFile(
     const reply = await askFileContents(agent, server, path())
     if (reply.status !== 'ok') return reply
     const raw = reply.parameters?.contents
-    if (typeof raw !== 'string') return { status: 'error', error: 'unreadable', details: '' }
+    if (typeof raw !== 'string') return unreadable
     const now = readFileText(raw)
     return !now.isExact || ![basis.value.text, text, sentText].some(own => isSameText(own, now.text))
   }

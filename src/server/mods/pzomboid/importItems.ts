@@ -1,9 +1,9 @@
+import { createPool } from '@/core/asking/createPool'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { installMod } from '@/core/mods/installMod'
 import { notify } from '@/core/notifications/notificationService'
 import { aboutServer } from '@/core/servers/about'
 import { translate } from '@/core/texts/texts'
-import { createPool } from '@/core/asking/createPool'
 import { tellEnd } from '../core/modWork'
 import { prepareItem } from './prepareItem'
 

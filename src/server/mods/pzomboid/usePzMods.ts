@@ -1,4 +1,4 @@
-import { computed, reactive, shallowReactive, watch } from 'vue'
+import { computed, onScopeDispose, reactive, shallowReactive, watch } from 'vue'
 import { usePermissions } from '@/core/access/permissions'
 import { askAgent } from '@/core/asking/askAgent'
 import { createPool } from '@/core/asking/createPool'
@@ -34,7 +34,8 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
   const { agent, server } = props
   const { t } = useI18n()
   const { hasPermission } = usePermissions()
-  const isTabOpen = useLatest()()
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
 
   /** What each item carries, by its id; nothing for one that the agent hasn't told of. */
   const subitems = shallowReactive(new Map<string, readonly string[]>())
@@ -161,7 +162,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       const count = found.length
       const question = t('ViewPzomboid.messages.newSubitemsPrompt', { count, ids: found.join(', ') })
       const isWanted = await ask(question)
-      if (!isTabOpen()) return // nobody has answered, so they stay as the agent has them
+      if (isLeft) return // nobody has answered, so they stay as the agent has them
       // Until somebody chooses, all are on: so "No" has to say which were.
       const isDone = await enable(mod, isWanted ? [...before, ...found] : before)
       if (isDone && isWanted)
