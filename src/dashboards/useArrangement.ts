@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import { keyOfServer } from '@/core/servers/keyOfServer'
 import { storedJson } from '@/core/values/storedJson'
 import { clampSize } from './grid/cardLayout'
 import { inOrder, movedBeside, renewedOrder } from './grid/cardOrder'
@@ -32,7 +33,7 @@ export function useArrangement({ servers, nameOf, order, hasTold, isAwaited, ...
 
   const cards = computed(() =>
     inOrder(servers.value, order.value, nameOf).map(listed => ({
-      key: `${listed.agent}\n${listed.server}`,
+      key: keyOfServer(listed.agent, listed.server),
       listed,
       size: clampSize(sizes.value[nameOf(listed)]),
     })),

@@ -4,12 +4,12 @@ import { wsBus } from '@/core/connections/wsBus'
 import { rememberSaves } from '@/core/editing/recentSaves'
 import type { Failure } from '@/core/protocol/envelope'
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
+import { keyOfServer } from '@/core/servers/keyOfServer'
 import { isPlainObject } from '@/core/values/isPlainObject'
 
 type ReadConfig = { status: 'ok'; content: GameConfigDocument } | Failure
 
 const saves = rememberSaves<GameConfigDocument>()
-const keyOf = (agent: string, server: string) => `${agent}\n${server}`
 
 /**
  * All views of the server hear of what was read. An answer without a configuration counts as failed, so that nothing can
@@ -19,7 +19,7 @@ export async function readGameConfig(agent: string, server: string): Promise<Rea
   const reply = await askAgent(agent, 'server_gameconfig_read', { server })
   if (reply.status !== 'ok') return reply
   if (!isPlainObject(reply.parameters?.content)) return unreadable
-  const content = saves.correct(keyOf(agent, server), reply.parameters.content)
+  const content = saves.correct(keyOfServer(agent, server), reply.parameters.content)
   wsBus.emit('game-config', { agent, server, content })
   return { status: 'ok', content }
 }
@@ -40,7 +40,7 @@ export async function writeGameConfig(
   const sent = { server, content, ...(hotreload !== undefined && { hotreload }) }
   const reply = await askAgent(agent, 'server_gameconfig_write', sent)
   if (reply.status === 'ok') {
-    saves.add(keyOf(agent, server), read, content)
+    saves.add(keyOfServer(agent, server), read, content)
     wsBus.emit('game-config', { agent, server, content })
   } else if (reply.mayBeDone) wsBus.emit('game-config', { agent, server })
   return reply

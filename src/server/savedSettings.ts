@@ -6,5 +6,3 @@ export const savedSettings = rememberSaves<object>()
 
 /** The same as it was sent: whoever sends a whole configuration for a single change must not undo it. */
 export const sentConfigurations = rememberSaves<ServerConfiguration>()
-
-export const keyOfServer = (agent: string, server: string) => `${agent}\n${server}`

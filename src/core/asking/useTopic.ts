@@ -4,6 +4,7 @@ import { getConnection } from '../connections/registry'
 import { wsBus } from '../connections/wsBus'
 import type { PushedServerEvents } from '../protocol/serverFigures'
 import type { ServerId, SubscriptionEvent } from '../protocol/servers'
+import { keyOfServer } from '../servers/keyOfServer'
 import { isPlainObject } from '../values/isPlainObject'
 
 type TakeEvent = (event: SubscriptionEvent) => void
@@ -18,8 +19,6 @@ interface Topic {
 }
 
 const topics = new Map<string, Topic>()
-
-const keyOf = (agent: string, server: ServerId) => `${agent}\n${server}`
 
 /**
  * Receives one kind of what an agent pushes about a server while the component lives. Any number of components can
@@ -44,7 +43,7 @@ export function useTopic<Event extends keyof PushedServerEvents>(
 
 /** All that is pushed about a server, for lists whose servers come and go; returns what ends it. */
 export function listenToTopic(agent: string, server: ServerId, take: TakeEvent): () => void {
-  const topic = topics.get(keyOf(agent, server)) ?? openTopic(agent, server)
+  const topic = topics.get(keyOfServer(agent, server)) ?? openTopic(agent, server)
   topic.listeners = [...topic.listeners, take]
   queueMicrotask(() => tellAgent(topic))
   return () => {
@@ -60,7 +59,7 @@ export const renewTopic = (agent: string, server: ServerId) => askAgent(agent, '
 
 function openTopic(agent: string, server: ServerId): Topic {
   const topic: Topic = { agent, server, listeners: [], isSubscribed: false, upkeep: effectScope(true) }
-  topics.set(keyOf(agent, server), topic)
+  topics.set(keyOfServer(agent, server), topic)
   topic.upkeep.run(() =>
     watch(
       () => isSignedIn(agent),
@@ -83,16 +82,16 @@ function tellAgent(topic: Topic) {
     topic.isSubscribed = isWanted
     void askAgent(agent, isWanted ? 'subscribe' : 'unsubscribe', { topic: server })
   }
-  if (!isWanted && topics.get(keyOf(agent, server)) === topic) {
+  if (!isWanted && topics.get(keyOfServer(agent, server)) === topic) {
     topic.upkeep.stop()
-    topics.delete(keyOf(agent, server))
+    topics.delete(keyOfServer(agent, server))
   }
 }
 
 wsBus.on('data', ({ agent, data }) => {
   if (data.action !== 'subscription_event') return
   const event = data.parameters as SubscriptionEvent | undefined
-  for (const take of topics.get(keyOf(agent, event?.topic ?? ''))?.listeners ?? []) {
+  for (const take of topics.get(keyOfServer(agent, event?.topic ?? ''))?.listeners ?? []) {
     try {
       take(event!)
     } catch (cause) {

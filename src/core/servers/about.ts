@@ -1,14 +1,13 @@
 import { getConnection, titleOf } from '../connections/registry'
 import type { ServerId, ServerRecord } from '../protocol/servers'
+import { keyOfServer } from './keyOfServer'
 import { getServerDisplayName } from './serverNames'
 
 /** What agents last told of each server, kept beyond the screens that show it. */
 const lastRecords = new Map<string, ServerRecord>()
 
-const keyOf = (agent: string, server: ServerId) => `${agent}\n${server}`
-
 export function rememberServer(agent: string, record: ServerRecord) {
-  const key = keyOf(agent, record.id ?? '')
+  const key = keyOfServer(agent, record.id ?? '')
   // Lists may leave out where the name stands.
   if (record.environment || !lastRecords.has(key)) lastRecords.set(key, record)
 }
@@ -24,4 +23,4 @@ export const aboutPart = (agent: string, name: string) => `${name} · ${aboutAge
 
 /** Names a server in a message, with its host: every second one has a "Rust 1". */
 export const aboutServer = (agent: string, server: ServerId) =>
-  aboutPart(agent, getServerDisplayName(lastRecords.get(keyOf(agent, server))) || String(server))
+  aboutPart(agent, getServerDisplayName(lastRecords.get(keyOfServer(agent, server))) || String(server))

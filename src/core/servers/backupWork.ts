@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { useBusy } from '../asking/useBusy'
 import type { ServerId } from '../protocol/servers'
+import { keyOfServer } from './keyOfServer'
 
 type BackupAct = 'creating' | 'deleting' | 'restoring' | 'downloading' | 'migrating'
 
@@ -18,7 +19,7 @@ const works = new Map<string, ReturnType<typeof openWork>>()
 
 /** What is being done with the backups of a server, one thing at a time. It goes on when its tab is left. */
 export function backupWorkOf(agent: string, server: ServerId) {
-  const key = `${agent}\n${server}`
+  const key = keyOfServer(agent, server)
   const work = works.get(key) ?? openWork()
   works.set(key, work)
   return work

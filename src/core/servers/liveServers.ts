@@ -6,6 +6,7 @@ import { listenToTopic, renewTopic } from '../asking/useTopic'
 import { getConnection } from '../connections/registry'
 import type { ServerId, ServerRecord } from '../protocol/servers'
 import { rememberServer } from './about'
+import { keyOfServer } from './keyOfServer'
 import { newsOf, withPushedLoad } from './liveRecord'
 import { metaFromFigures, metaFromQuery, unknownMeta, type ServerMeta } from './serverMeta'
 
@@ -56,10 +57,9 @@ interface Entry {
 
 const entries = shallowReactive(new Map<string, Entry>())
 
-const keyOf = (agent: string, server: ServerId) => `${agent}\n${server}`
-
 /** The server, if anything on the page holds it at the moment. */
-export const findLiveServer = (agent: string, server: ServerId) => entries.get(keyOf(agent, server))?.live
+export const findLiveServer = (agent: string, server: ServerId) =>
+  entries.get(keyOfServer(agent, server))?.live
 
 /**
  * Keeps a server up to date while the component lives. However many parts of the page show it, its agent is asked
@@ -88,7 +88,7 @@ export function holdServer(
     canWait = false,
   }: { known?: ServerRecord; isPolled?: boolean; canWait?: boolean } = {},
 ): { live: LiveServer; letGo: () => void } {
-  const key = keyOf(agent, server)
+  const key = keyOfServer(agent, server)
   const entry = entries.get(key) ?? openEntry(key, agent, server)
   if (known && !entry.live.record) takeRecord(entry, known)
   entry.holders++
@@ -114,7 +114,7 @@ export function holdServer(
 export function noteServerRecords(agent: string, records: readonly ServerRecord[]) {
   for (const record of records) {
     rememberServer(agent, record)
-    const entry = entries.get(keyOf(agent, record.id ?? ''))
+    const entry = entries.get(keyOfServer(agent, record.id ?? ''))
     // Agents may leave out of a list what only the server's own view needs.
     if (entry) takeRecord(entry, { ...entry.live.record, ...record })
   }

@@ -4,6 +4,7 @@ import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import { aboutServer } from '@/core/servers/about'
+import { keyOfServer } from '@/core/servers/keyOfServer'
 import { baseName, folderOf, isSameName, separatorOf } from '@/core/servers/serverFiles'
 import { percentOf, type Outcome, type Progress } from '@/core/transfers/transfer'
 import { uploadServerFile } from '@/core/transfers/uploads'
@@ -17,14 +18,13 @@ const PATIENCE = 5
 
 /** What is on its way, by agent and server. It goes on when the screen that began it is left. */
 const running = reactive(new Map<string, Transfer[]>())
-const keyOf = (agent: string, server: string) => `${agent}\n${server}`
 
 export const uploadsTo = (agent: string, server: string): readonly Transfer[] | undefined =>
-  running.get(keyOf(agent, server))
+  running.get(keyOfServer(agent, server))
 
 /** Puts files and folders into a folder of a server, one after the other, and tells how that ended. */
 export async function upload(agent: string, server: string, folder: string, items: DroppedItem[]) {
-  const key = keyOf(agent, server)
+  const key = keyOfServer(agent, server)
   const about = aboutServer(agent, server)
   if (running.has(key)) return notify({ type: 'warning', about, title: 'Upload already in progress' })
   if (!items.length) return console.log('No files to upload')

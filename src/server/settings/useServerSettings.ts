@@ -12,10 +12,11 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { TitleFeatures } from '@/core/protocol/titles'
 import { aboutServer } from '@/core/servers/about'
+import { keyOfServer } from '@/core/servers/keyOfServer'
 import { useI18n } from '@/core/texts/texts'
 import { plainCopy } from '@/core/values/exactNumbers'
 import type { AskAboutLists } from '../listQuestion'
-import { keyOfServer, savedSettings, sentConfigurations } from '../savedSettings'
+import { savedSettings, sentConfigurations } from '../savedSettings'
 import type { ServerTabProps } from '../serverTab'
 import {
   configurationOf,

@@ -2,6 +2,7 @@ import { reactive, toRefs, type Ref } from 'vue'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { aboutServer } from '@/core/servers/about'
+import { keyOfServer } from '@/core/servers/keyOfServer'
 import type { CatalogueEntry, Staged } from '@/frame/widgets/catalogue'
 
 /** What can be under way with a server's mods for minutes or hours. */
@@ -23,7 +24,7 @@ interface ModWork {
 const works = new Map<string, ModWork>()
 
 function workOf(agent: string, server: string): ModWork {
-  const key = `${agent}\n${server}`
+  const key = keyOfServer(agent, server)
   const work =
     works.get(key) ?? reactive<ModWork>({ staged: [], pasted: '', runs: new Set(), hasNotice: false })
   works.set(key, work)
