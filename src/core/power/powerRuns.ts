@@ -97,16 +97,25 @@ export function createPowerRuns(
     return tellStepFailure('start', reply, operation, toldMs)
   }
 
-  async function stop(id: number, operation: ServerOperation, live: LiveServer): Promise<PowerOutcome> {
-    const { agent, serverId, shutdownSeconds } = operation
+  /** Asks for what takes a server down, while its players are warned. Nothing if it was called off, or nobody knows. */
+  async function askDown(
+    id: number,
+    request: 'server_stop' | 'server_restart',
+    { agent, serverId, shutdownSeconds }: ServerOperation,
+  ) {
     startCountdown(id, shutdownSeconds)
-    const reply = await askPower(agent, 'server_stop', serverId)
+    const reply = await askPower(agent, request, serverId)
     clearCountdown(id)
     // Of a cancelled stop either answer can come first.
     await cancellationOf(agent, serverId)
     const action = find(id)
-    if (!action || !getConnection(agent)) return CANCELLED // called off meanwhile, or nobody knows
+    return action && getConnection(agent) ? { reply, action } : undefined
+  }
 
+  async function stop(id: number, operation: ServerOperation, live: LiveServer): Promise<PowerOutcome> {
+    const answered = await askDown(id, 'server_stop', operation)
+    if (!answered) return CANCELLED
+    const { reply, action } = answered
     if (reply.status === 'ok') {
       tellOutcome('serverStopped', operation)
       return action.killed ? { status: 'killed' } : OK
@@ -164,14 +173,10 @@ export function createPowerRuns(
     operation: ServerOperation,
     live: LiveServer,
   ): Promise<PowerOutcome> {
-    const { agent, serverId, shutdownSeconds } = operation
     const runBefore = live.record?.runtime_since
-    startCountdown(id, shutdownSeconds)
-    const reply = await askPower(agent, 'server_restart', serverId)
-    clearCountdown(id)
-    await cancellationOf(agent, serverId)
-    const action = find(id)
-    if (!action || !getConnection(agent)) return CANCELLED // called off meanwhile, or nobody knows
+    const answered = await askDown(id, 'server_restart', operation)
+    if (!answered) return CANCELLED
+    const { reply, action } = answered
     if (reply.status !== 'ok') return tellNoShutdown('restart', action, reply, operation, live)
     if (action.killed) {
       tellOutcome('serverKilled', operation)
@@ -179,13 +184,13 @@ export function createPowerRuns(
     }
 
     beginRestartGrace(id, reply.parameters?.restart_at)
-    const outcome = await untilRestarted(id, agent, serverId, runBefore)
+    const outcome = await untilRestarted(id, operation, runBefore)
     if (outcome.status === 'called off') tellOutcome('shutdownCancelled', operation)
     return outcome.status === 'error' ? tellStepFailure('restart', outcome, operation, UNTIL_CLOSED) : outcome
   }
 
   /** The agent has accepted a restart: the server itself shows what becomes of it. */
-  function untilRestarted(id: number, agent: string, serverId: ServerId, runBefore?: string) {
+  function untilRestarted(id: number, { agent, serverId }: ServerOperation, runBefore?: string) {
     const { live, letGo } = holdServer(agent, serverId, { isPolled: true })
     const follow = followRestart(Date.now(), runBefore, find(id)?.wasGoingDown)
     let isBegun = false
