@@ -1,5 +1,8 @@
 import { reactive } from 'vue'
 
+/** The duration of a message that says what to do next, or tells its reasons at length. */
+export const READING_MS = 12_000
+
 export type NotificationType = 'info' | 'success' | 'warning' | 'error'
 
 export interface NotificationEntry {

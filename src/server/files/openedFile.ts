@@ -1,5 +1,5 @@
 import { reasonOf } from '@/core/asking/reasonOf'
-import { notificationService, notify } from '@/core/notifications/notificationService'
+import { notificationService, notify, READING_MS } from '@/core/notifications/notificationService'
 import { aboutServer } from '@/core/servers/about'
 import { baseName, separatorOf, type FileFacts } from '@/core/servers/serverFiles'
 import { failed } from '@/core/transfers/transfer'
@@ -63,7 +63,7 @@ async function write(file: OpenedFile, edit: Edit, { agent, server, ask, hasWrit
   if (outcome.status === 'declined') {
     edit.isDeclined = true
     const title = `${name} is not saved on the server`
-    return notify({ type: 'warning', about, title, duration: 12_000 })
+    return notify({ type: 'warning', about, title, duration: READING_MS })
   }
   if (file.edit === edit) file.edit = undefined
   if (!outcome.bytes) return

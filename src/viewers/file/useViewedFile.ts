@@ -5,7 +5,7 @@ import { useBusy } from '@/core/asking/useBusy'
 import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
 import { holdWindow, mayLeave, useLeaveGuard } from '@/core/editing/leaveGuard'
-import { notify } from '@/core/notifications/notificationService'
+import { notify, READING_MS } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { aboutServer } from '@/core/servers/about'
@@ -91,7 +91,7 @@ export function useViewedFile(
   // The operator may be elsewhere by the time of these.
   const tell = (type: 'success' | 'warning', message: 'file_updated' | 'file_downloaded' | 'not_saved') => {
     const title = t(`specialized.fileView.notifications.${message}`, { name: name.value })
-    const duration = type === 'warning' ? 12_000 : undefined
+    const duration = type === 'warning' ? READING_MS : undefined
     notify({ type, about: aboutServer(agent, server), title, duration })
   }
   const fail = (message: 'write_failed' | 'download_failed', failure: Failure) => {
