@@ -134,6 +134,15 @@ test('an upload says what became of it, and why', async ({ app, agent }) => {
   await paste('b.txt', 'c.txt')
   await app.sees('2 of 2 uploads to root folder failed')
   await app.sees('[no-space]')
+
+  agent.transfers.refusal = undefined
+  const asking = agent.hold('file_upload', { times: 1 })
+  await paste('d.txt', 'e.txt')
+  await agent.received('file_upload', 4)
+  await agent.restart()
+  asking.release()
+  await expect.poll(() => server.files.files(), { timeout: 20_000 }).toContain('e.txt')
+  expect(server.files.files()).toContain('d.txt')
 })
 
 test('every tab that an agent was too slow for is read again by itself', async ({ app, agent }) => {

@@ -1,5 +1,7 @@
 import { reactive } from 'vue'
 import { reasonOf } from '@/core/asking/reasonOf'
+import { until } from '@/core/asking/until'
+import { getConnection } from '@/core/connections/registry'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
@@ -8,6 +10,7 @@ import { keyOfServer } from '@/core/servers/keyOfServer'
 import { baseName, folderOf, isSameName, separatorOf } from '@/core/servers/serverFiles'
 import { percentOf, type Outcome, type Progress } from '@/core/transfers/transfer'
 import { uploadServerFile } from '@/core/transfers/uploads'
+import { MINUTE, pause } from '@/core/values/time'
 import type { DroppedItem } from './droppedFiles'
 import type { Transfer } from './TransferList.vue'
 import { listNow, makeFolder } from './fileQuestions'
@@ -15,6 +18,10 @@ import { describeUpload, foldersFor, planUpload } from './uploadPlan'
 
 /** After so many failures in a row the rest isn't tried. */
 const PATIENCE = 5
+/** How long the agent may be away. */
+const ABSENCE_MS = 5 * MINUTE
+/** Of a lost connection the page may hear a moment after the transfer that went down with it. */
+const NEWS_MS = 1_000
 
 /** What is on its way, by agent and server. It goes on when the screen that began it is left. */
 const running = reactive(new Map<string, Transfer[]>())
@@ -69,12 +76,29 @@ async function run(key: string, { agent, server, folder, items }: Upload) {
     else {
       transfer.state = 'processing'
       const onProgress = (progress: Progress) => (transfer.progress = percentOf(progress))
-      const outcome = await uploadServerFile(agent, { server, filepath: path }, file, { onProgress })
-      failuresInRow = outcome.status === 'ok' ? 0 : failuresInRow + 1
+      const outcome = await throughLoss(agent, () =>
+        uploadServerFile(agent, { server, filepath: path }, file, { onProgress }),
+      )
+      const isAway = outcome.status === 'error' && outcome.error === 'unsent'
+      if (outcome.status === 'ok') failuresInRow = 0
+      else failuresInRow = isAway ? PATIENCE : failuresInRow + 1
       transfer.state = endOf(path, outcome, failures)
     }
   }
   tellEnd(transfers, failures, folder, aboutServer(agent, server))
+}
+
+/** A lost connection only delays what is left: what went down with it is done once more, which harms no file. */
+async function throughLoss<Reply extends { status: string }>(agent: string, act: () => Promise<Reply>) {
+  const isBack = () => getConnection(agent)?.isAuthenticated || !getConnection(agent)
+  await until(isBack, undefined, ABSENCE_MS)
+  const socket = getConnection(agent)?.websocket
+  const reply = await act()
+  if (reply.status === 'ok') return reply
+  await pause(NEWS_MS)
+  if (getConnection(agent)?.websocket === socket) return reply
+  await until(isBack, undefined, ABSENCE_MS)
+  return act()
 }
 
 function endOf(path: string, outcome: Outcome | undefined, failures: Failures) {
@@ -119,7 +143,7 @@ async function makeFolders(agent: string, server: string, folders: string[]): Pr
     if (made.has(parent)) return false // it is new, so it holds nothing
     let names = listed.get(parent)
     if (!names) {
-      const found = await listNow(agent, server, parent)
+      const found = await throughLoss(agent, () => listNow(agent, server, parent))
       if (found.status !== 'ok') return found
       names = found.entries.filter(({ isFolder }) => isFolder).map(({ name }) => name)
       listed.set(parent, names)
@@ -130,7 +154,8 @@ async function makeFolders(agent: string, server: string, folders: string[]): Pr
   for (const path of folders) {
     const known = await isThere(path)
     if (known === true) continue
-    const reply = known === false ? await makeFolder(agent, server, path, 60_000) : known
+    const reply =
+      known === false ? await throughLoss(agent, () => makeFolder(agent, server, path, 60_000)) : known
     if (reply.status === 'ok') made.add(path)
     else unmade.set(path, reply)
   }
