@@ -20,8 +20,10 @@ test('an operator downloads a branch, and hears how it ended', async ({ app, age
   expect(await app.page.getByText('Valheim download started').count()).toBe(0)
   void agent.titles.update('valheim')
   await app.sees('Valheim download started')
+  await app.openAgent()
+  await app.sees('Download History')
   agent.downloads.cancel('title', 'valheim')
-  await app.sees('Valheim could not be downloaded')
+  await app.sees('Valheim could not be downloaded') // wherever the operator is by then
 })
 
 test('a title is updated, and stays while a server needs it', async ({ app, agent }) => {

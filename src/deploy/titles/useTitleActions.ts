@@ -1,7 +1,10 @@
-import { reactive } from 'vue'
+import { onScopeDispose, reactive } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { isRefused } from '@/core/asking/isRefused'
 import { reasonOf } from '@/core/asking/reasonOf'
+import { until } from '@/core/asking/until'
+import { holdAgent } from '@/core/connections/agentWork'
+import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
@@ -12,10 +15,11 @@ import { translate } from '@/core/texts/texts'
 import { hasTitleUpdate, type TitleBranch } from '@/core/titles/branches'
 import { installName } from '@/core/titles/installNames'
 import type { useTitles } from '@/core/titles/useTitles'
-import { MINUTE } from '@/core/values/time'
+import { MINUTE, pause } from '@/core/values/time'
 import { judgeDownload, newAwaitedDownload, type AwaitedDownload } from './titleDownload'
 
 const MANIFEST_TIMEOUT_MS = 5_000
+const LOOK_MS = 5_000
 
 type TitleAct = 'download' | 'rebuild' | 'delete'
 export type TitleActions = ReturnType<typeof useTitleActions>
@@ -44,7 +48,13 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
     const title = installName(installId)
     if (failure?.mayBeDone) return notifyFailure(key, failure, {}, { about: aboutPart(agent, title) })
     const text = failure && outcome !== 'cannotDelete' ? reasonOf(failure) : undefined
-    notify({ type: looks[outcome], about: aboutAgent(agent), title: translate(key, { title }), text })
+    notify({
+      type: looks[outcome],
+      about: aboutAgent(agent),
+      title: translate(key, { title }),
+      text,
+      duration: looks[outcome] === 'error' ? 0 : undefined, // perhaps nobody is there to see it
+    })
   }
 
   function isOutdated(installId: InstallId) {
@@ -72,6 +82,15 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
     }
   }
 
+  /** Whoever began a download is told how it ended, also when the screen that reads the status was left meanwhile. */
+  async function followToEnd() {
+    while (awaited.size && getConnection(agent)) {
+      await refresh()
+      await pause(LOOK_MS)
+    }
+  }
+  onScopeDispose(() => void followToEnd())
+
   function end(installId: InstallId, outcome: Outcome, failure?: Failure) {
     awaited.delete(installId)
     running.delete(installId)
@@ -84,6 +103,10 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
     const download = newAwaitedDownload(statusOf(installId), Date.now())
     running.set(installId, 'download')
     awaited.set(installId, download)
+    void holdAgent(
+      agent,
+      until(() => !running.has(installId) || !getConnection(agent)),
+    )
     const reply = await askAgent(
       agent,
       'request_title_manifest',
