@@ -128,8 +128,8 @@ function newRun(agent: string, router: Router) {
   /** A server without its template is no use; only one that this run has made is removed. */
   async function tellTemplateFailure({ id }: Order, { isCreated }: Result, failure: Failure) {
     const removal = isCreated ? await askDuringRun(agent, 'server_remove', { server: id }) : undefined
-    // Asked again after a lost connection, the agent doesn't know what it has removed.
-    const isGone = removal?.status === 'ok' || (removal?.wasRepeated && removal.error === 'unknown-server')
+    // The agent may have removed it before a lost connection, or for somebody else.
+    const isGone = removal?.status === 'ok' || removal?.error === 'unknown-server'
     const isLeft = !removal && steps.hasCompleted('server_deploy')
     const fate = removal ? (isGone ? 'removed' : 'notRemoved') : isLeft ? 'unfinished' : undefined
     const fateText = fate && translate(`ServerDeploy.run.${fate}`)
