@@ -95,7 +95,8 @@ test('a restore that the operator leaves is still shown, and nothing else begins
   await agent.received('server', looks + 2)
   await expect.poll(isLocked('Restoring')).toBe(true)
   server.record.internal_state = { busy: false }
-  await app.sees('The agent did not answer in time. It may have done it all the same.')
+  const notice = app.page.getByRole('alert').filter({ hasText: 'It may have done it all the same.' })
+  await notice.getByText('Restore', { exact: true }).waitFor() // by then nobody remembers what "it" was
   await expect.poll(isLocked('Restore')).toBe(false)
   agent.hold('server_start')
   await app.press('Start')

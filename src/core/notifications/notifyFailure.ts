@@ -8,6 +8,8 @@ import { notify } from './notificationService'
 interface Options {
   about?: string
   duration?: number
+  /** What the agent was asked to do. Said where nobody knows whether it did, since the operator may be elsewhere by then. */
+  act?: TextKey
 }
 
 /**
@@ -29,8 +31,9 @@ export function notifyFailure(
 export function tellFailure(
   title: string,
   failure: Failure,
-  { reason = reasonOf(failure), ...options }: Options & { reason?: string } = {},
+  { reason = reasonOf(failure), act, ...options }: Options & { reason?: string } = {},
 ) {
-  if (failure.mayBeDone) notify({ type: 'warning', title: reasonOf(failure), ...options })
+  if (failure.mayBeDone)
+    notify({ type: 'warning', title: act && translate(act), text: reasonOf(failure), ...options })
   else notify({ type: 'error', title, text: reason, ...options })
 }

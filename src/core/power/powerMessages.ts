@@ -34,7 +34,8 @@ export function tellStepFailure(
   { agent, serverId, isQuiet }: Told,
   duration?: number,
 ) {
-  const options = { about: aboutServer(agent, serverId), duration }
+  const act = `ServerViewBase.buttons.${step}` as const
+  const options = { about: aboutServer(agent, serverId), duration, act }
   if (!isQuiet) notifyFailure(`ServerViewBase.notifications.${failures[step]}`, failure, {}, options)
   return { ...failure, step }
 }

@@ -25,6 +25,15 @@ interface Screen {
   reload: () => Promise<void>
 }
 
+/** What the buttons call it. */
+const acts = {
+  creating: 'ServerBackups.buttons.create',
+  deleting: 'ServerBackups.selection.delete',
+  restoring: 'ServerBackups.table.restore',
+  downloading: 'ServerBackups.download.button',
+  migrating: 'ServerBackups.migration.button',
+} as const
+
 /** What an operator does with backups. It goes on when the tab is left, and the tab that is open then shows it. */
 export function useBackupOperations({ agent, server, isRunning, selected, confirm, reload }: Screen) {
   const { t } = useI18n()
@@ -43,7 +52,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     notify({ type: 'info', about: about(), title: t(key, values) })
   /** Stays until it is closed: by then the operator may be elsewhere. */
   const tellFailure = (key: TextKey, failure: Failure, values?: Record<string, unknown>) =>
-    notifyFailure(key, failure, values, { about: about(), duration: 0 })
+    notifyFailure(key, failure, values, { about: about(), duration: 0, act: busy.value && acts[busy.value] })
 
   /** The agent goes on with what its answer is lost of, so that isn't over before the agent is done with the server. */
   async function toItsEnd<Reply extends { status: 'ok' }>(asking: Promise<Reply | Failure>) {
