@@ -1,3 +1,4 @@
+import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
 
 test('a new user gets a password that shows once, and roles one of which is refused', async ({
@@ -72,7 +73,8 @@ test('a role is made and restricted to a server, and the audit log tells of it w
   await create.fill(/^Role Name/, 'moderators')
   await create.press(/^server.rcon/)
   await create.press('Create')
-  await app.sees('Role "moderators" created')
+  const outcome = app.page.getByRole('alert').filter({ hasText: 'Role "moderators" created' })
+  await outcome.getByText(AGENT, { exact: true }).waitFor() // for whoever is elsewhere by then
   const role = () => agent.users.roles.find(({ name }) => name === 'moderators')
   expect(role()!.permissions).toContain('user.whoami')
 

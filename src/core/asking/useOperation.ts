@@ -1,7 +1,9 @@
-import { shallowReactive } from 'vue'
+import { hasInjectionContext, inject, shallowReactive } from 'vue'
+import { screenScope } from '../access/permissions'
 import { notify } from '../notifications/notificationService'
 import { notifyFailure } from '../notifications/notifyFailure'
 import type { Failure } from '../protocol/envelope'
+import { aboutAgent, aboutServer } from '../servers/about'
 import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
 import { useBusy } from './useBusy'
@@ -17,8 +19,6 @@ interface Description<Reply, Subject extends unknown[]> {
   failed: TextKey
   /** What the texts name besides. */
   names?: NoInfer<(...subject: Subject) => Record<string, unknown>>
-  /** The server or host that the messages name, where the operator may be elsewhere by then. */
-  about?: string
   /** How long a failure shows, in milliseconds; 0 keeps it until it is closed. */
   duration?: number
   /**
@@ -39,7 +39,8 @@ export interface Operation<Subject extends unknown[] = []> {
 
 /**
  * One thing that an operator does to an agent, from the question to its one outcome. Given to a `Drawer` or
- * `ModalBasic` as `operation` it runs on submit; they stay until it has ended, and close only if it went well.
+ * `ModalBasic` as `operation` it runs on submit; they stay until it has ended, and close only if it went well. Its messages
+ * name the server or host of the screen.
  *
  *     const removal = useOperation({
  *       question: () => confirm.value?.open(t('SettingsFirewall.deleteModal.title')),
@@ -52,12 +53,15 @@ export interface Operation<Subject extends unknown[] = []> {
 export function useOperation<Reply extends { status: 'ok' }, Subject extends unknown[]>(
   description: Description<Reply, Subject>,
 ) {
-  const { question, started, request, done, failed, names, about, duration, reread, then } = description
+  const { question, started, request, done, failed, names, duration, reread, then } = description
   const { run: hold } = useBusy()
+  const { agent, server } = hasInjectionContext() ? inject(screenScope, {}) : {}
 
   async function carryOut(subject: Subject) {
     if (question && !(await question(...subject))) return false
     const named = names?.(...subject) ?? {}
+    // The operator may be elsewhere when it ends.
+    const about = agent && (server ? aboutServer(agent, server) : aboutAgent(agent))
     if (started) notify({ type: 'info', about, text: translate(started, named) })
     const reply = await request(...subject)
     if (reply.status === 'error') {
