@@ -117,14 +117,14 @@ test('numbers count as people write them, with a comma and with points between t
     await app.field(label).selectText()
     await app.page.keyboard.type(text)
   }
-  await type('Time Acceleration', '1,5')
+  await type('Time Acceleration', '1.234,5')
   await type('Night Time Acceleration', ',5')
   await type('Max Players', '1,00')
   await type('Default Visibility', '4.500')
   await app.press('Save')
   await app.sees('Configuration saved successfully')
   expect(server.gameConfig).toMatchObject({
-    serverTimeAcceleration: 1.5,
+    serverTimeAcceleration: 1234.5,
     serverNightTimeAcceleration: 0.5,
     maxPlayers: 100,
     defaultVisibility: 4500,

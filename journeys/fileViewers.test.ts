@@ -20,7 +20,7 @@ test('an operator changes what a mission spawns, and sees it in the raw file', a
   const akm = app.page.getByRole('row').filter({ has: app.page.getByRole('checkbox', { name: 'AKM' }) })
   await akm.getByLabel('Name').fill('Zebra') // moves to the end of the list, and the focus with it
   await akm.getByLabel('Name').press('Tab')
-  await app.page.keyboard.type('12')
+  await app.page.keyboard.type('1.200') // as Germans write it
   await app.page.keyboard.press('Tab')
   await app.fill('Search by name...', 'm4')
   await app.sees('1 items')
@@ -40,7 +40,7 @@ test('an operator changes what a mission spawns, and sees it in the raw file', a
 <types>
 	<!-- weapons -->
 	<type name="Zebra">
-		<nominal>12</nominal>
+		<nominal>1200</nominal>
 		<min>5</min>
 		<note>mine</note>
 	</type>

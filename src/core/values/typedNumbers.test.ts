@@ -21,6 +21,9 @@ it.each([
   ['1.234,5', '1234.5', '1234.5'],
   ['1,234.5', '1234.5', '1234.5'],
   ['1,234,567', '1234567', '1234567'],
+  ["14'400.5 m", '14400.5', '14400.5'],
+  ['1\u202f234\u202f567', '1234567', '1234567'],
+  ['60 100', '60', '60'],
   ['none', '', ''],
 ])('of the pasted text "%s" a field takes %s, one for whole numbers %s', (text, decimal, whole) => {
   expect([firstNumber(text, false), firstNumber(text, true)]).toEqual([decimal, whole])
