@@ -39,7 +39,12 @@ test('backups are made, restored and deleted, and a refusal gives its reason', a
   await app.sees('Failed to create backup: [disk-full] No space left')
 
   server.files.write('a.txt', 'changed')
-  await app.rowWith(String(NEWEST)).press('Restore')
+  const restore = app.rowWith(String(NEWEST)).root.getByRole('button', { name: 'Restore' })
+  await restore.press('Enter')
+  await app.page.getByRole('alertdialog').press('Escape')
+  // Whoever works by keyboard goes on where the question came up.
+  await expect.poll(() => restore.evaluate(button => button === document.activeElement)).toBe(true)
+  await app.page.keyboard.press('Enter')
   await app.press('Yes')
   await app.sees('Backup restored')
   expect(server.files.text('a.txt')).toBe('a')

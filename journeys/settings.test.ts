@@ -150,9 +150,12 @@ test('a PIN set in the security tab is asked for at once, can be changed, and go
   await app.fill('Inactivity Timeout', '500')
   expect(await app.field('Inactivity Timeout').inputValue()).toBe('120')
   await app.press('Remove PIN')
+  const removal = app.within('Remove PIN')
+  await removal.root.getByRole('button', { name: 'Remove PIN' }).focus()
   await callStore(app, 'pinAuth', 'requestPinPrompt')
   await enterPin('271828') // the lock is not beside the dialog that it covers
-  await app.within('Remove PIN').press('Remove PIN')
+  await page.keyboard.press('Enter') // many end a PIN with it, too late for the lock
+  await removal.press('Remove PIN')
   await app.sees('PIN has been removed successfully')
   await page.reload()
   await app.sees('Appearance Settings')

@@ -4,7 +4,10 @@
  */
 export function returnFocusAfterWork() {
   let last: EventTarget | null = null
-  document.addEventListener('focusin', ({ target }) => (last = target))
+  document.addEventListener('focusin', ({ target }) => {
+    // The work may begin with a question, and end with its answer.
+    if (!(target as Element).closest('[role="alertdialog"]')) last = target
+  })
   document.addEventListener('pointerdown', () => (last = null))
 
   new MutationObserver(changes => {
