@@ -237,6 +237,16 @@ test('a catalogue of 50,000 finds by name and id, and collects each entry once',
   const search = catalogue.getByRole('searchbox', { name: 'Search for mods...' })
   await search.fill('winter pack 49')
   await catalogue.getByText('277 / 50,000 entries').waitFor()
+  await catalogue.getByRole('button', { name: 'Add' }).nth(5).focus()
+  const firstRow = () => catalogue.getByRole('listitem').first().textContent()
+  const before = await firstRow()
+  await catalogue
+    .getByRole('list')
+    .locator('> [tabindex]')
+    .evaluate(list => (list.scrollTop = 80))
+  await expect.poll(firstRow).not.toBe(before)
+  expect(await focused()).toBe('Add')
+
   await search.fill('2500000007')
   await catalogue.getByText('1 / 50,000 entries').waitFor()
   await catalogue.getByRole('button', { name: 'Add' }).dblclick()
