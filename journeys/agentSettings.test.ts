@@ -224,6 +224,61 @@ describe('with the firewall of a Linux host', () => {
     await app.missesText('Panel')
     expect(agent.firewallRules).toHaveLength(1)
   })
+
+  test('two quick saves both count, although the agent still shows what was before them', async ({
+    app,
+    agent,
+  }) => {
+    agent.tasks.push({
+      ...{ task_id: 't', task_type: 'task.script', executor: 'bash', file: 'clean.sh', enabled: true },
+      ...{ schedule: '0 0 4 * * *', schedule_type: 'schedule.cron' },
+    })
+    agent.firewallRules.push({
+      ...{ description: 'Panel', direction: 'in', action: 'allow', protocol: 'tcp' },
+      ...{ local_port: '443', local_addr: 'any' },
+    })
+    agent.users.roles.push({ name: 'moderators', permissions: ['server.view'], servers: [] })
+    const before = structuredClone({
+      task_info: { task: agent.tasks[0] },
+      tasks_list: { tasks: agent.tasks },
+      firewall_list: { rules: agent.firewallRules },
+      list_roles: { roles: agent.users.roles },
+    })
+    for (const [action, parameters] of Object.entries(before)) agent.answer(action, { parameters })
+    const drawer = app.page.getByRole('dialog')
+
+    await app.openAgent('settings')
+    await app.press('clean.sh')
+    await app.fill(/^Script file/, 'tidy.sh')
+    await app.press('Save changes')
+    await app.press('tidy.sh')
+    await app.within('tidy.sh').press('Enabled')
+    await app.press('Save changes')
+    await drawer.waitFor({ state: 'detached' })
+    expect(agent.tasks).toMatchObject([{ file: 'tidy.sh', enabled: false }])
+
+    await app.press('Firewall')
+    await app.rowWith('Panel').press('Edit')
+    await app.choose(/^Action/, 'block')
+    await app.press('Save Changes')
+    await app.press('Confirm Update')
+    await app.rowWith('BLOCK').press('Edit')
+    await app.fill(/^Local port/, '8443')
+    await app.press('Save Changes')
+    await app.press('Confirm Update')
+    await drawer.waitFor({ state: 'detached' })
+    expect(agent.firewallRules).toMatchObject([{ action: 'block', local_port: '8443' }])
+
+    await app.openAgent('users')
+    await app.press('Roles')
+    for (const permission of [/^server.rcon/, /^server.stop/]) {
+      await app.press('moderators')
+      await app.within('moderators').press(permission)
+      await app.press('Save')
+      await drawer.waitFor({ state: 'detached' })
+    }
+    expect(agent.users.roles.at(-1)!.permissions).toEqual(['server.view', 'server.rcon', 'server.stop'])
+  })
 })
 
 describe('for a user who may only see tasks', () => {
