@@ -86,7 +86,20 @@ test('what was typed or ticked stays when the agent is back and is read again', 
   await role.press('Save')
   await expect.poll(() => agent.users.roles.at(-1)!.permissions).toEqual(['server.rcon'])
 
+  agent.backupTargets.push({ id: 's3-1', type: 's3', bucket: 'day', endpoint: 's3.example', location: 'eu' })
   await app.openAgent('settings')
+  await app.press('Backup Targets')
+  await app.press('Edit')
+  await app.fill(/^Bucket name/, 'night')
+  agent.backupTargets[0]!.location = 'us' // by a colleague
+  agent.loseAnswer('update_backup_target')
+  await app.press('Save Changes')
+  await expect.poll(() => app.field(/^Location/).inputValue()).toBe('us')
+  await app.fill(/^Bucket name/, 'nights')
+  await app.press('Save Changes')
+  await app.sees('Backup target updated')
+  expect(agent.backupTargets).toMatchObject([{ bucket: 'nights', location: 'us' }])
+
   await app.press('Agent Config')
   const editor = app.page.getByRole('textbox', { name: 'Agent configuration' })
   await editor.press('ControlOrMeta+a')
