@@ -51,6 +51,14 @@ test('what one manager decides holds in the one beside it', async ({ agent, open
   await callStore(first, 'settings', 'removePin')
   await second.missesText('Application Locked')
 
+  const cards = ({ page }: App) => page.locator('article h3')
+  for (const app of [first, second]) {
+    await app.open('/control-center')
+    await expect.poll(() => cards(app).allTextContents()).toEqual(['a', 'b', 'c'])
+  }
+  await first.within('c').root.getByRole('link', { name: 'c' }).press('Alt+ArrowLeft')
+  await expect.poll(() => cards(second).allTextContents()).toEqual(['a', 'c', 'b'])
+
   const servers = ({ page }: App) => page.locator('[data-tour=servers-overview]')
   for (const app of [first, second]) {
     await app.openServer('a')
