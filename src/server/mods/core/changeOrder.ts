@@ -1,5 +1,7 @@
 import type { Answer } from '@/core/protocol/envelope'
 import type { ServerModEntry } from '@/core/protocol/servers'
+import { writeExactJson } from '@/core/values/exactNumbers'
+import { pause } from '@/core/values/time'
 
 export type Mods = readonly ServerModEntry[]
 
@@ -16,15 +18,20 @@ export interface OrderChange {
   isIn: (mods: Mods) => boolean
 }
 
+/** How often an order that hasn't changed at all is read again, a second apart. */
+const LATE_READS = 5
+
 /** By agent, as far as that has shown. */
 const countings = new Map<string, Counting>()
 
 /**
- * Has an agent change the load order. When the list shows the mod elsewhere, the agent counts places in the other way,
- * and gets the place once more. `read` answers nothing when the list couldn't be read: then the agent's word counts.
+ * Has an agent change the load order, which was `before`. When the list shows the mod elsewhere, the agent counts places
+ * in the other way, and gets the place once more; but it may also show the old order for some seconds after its "ok".
+ * `read` answers nothing when the list couldn't be read: then the agent's word counts.
  */
 export async function changeOrder(
   agent: string,
+  before: Mods,
   { hierarchy, counted, isIn }: OrderChange,
   send: (hierarchy: number) => Promise<Answer<'mod_change'>>,
   read: () => Promise<Mods | undefined>,
@@ -32,7 +39,11 @@ export async function changeOrder(
   const known = countings.get(agent)
   const first = (known && counted?.[known]) ?? hierarchy
   const reply = await send(first)
-  const mods = await read()
+  let mods = await read()
+  for (let left = LATE_READS; left > 0 && reply.status === 'ok' && mods && isSame(mods, before); left--) {
+    await pause(1_000)
+    mods = await read()
+  }
   if (!mods) return { isDone: reply.status === 'ok', reply }
   if (isIn(mods)) return { isDone: true, reply }
 
@@ -44,3 +55,5 @@ export async function changeOrder(
   if (now && isDone) countings.set(agent, other)
   return { isDone, reply: again }
 }
+
+const isSame = (one: Mods, other: Mods) => writeExactJson(one) === writeExactJson(other)

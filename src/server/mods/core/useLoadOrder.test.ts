@@ -27,3 +27,27 @@ it('each step of a mod counts, also while the tab still shows an older order or 
   expect(await step()).toBe(true)
   expect(mods.map(mod => mod.mod_id)).toEqual([1, 3, 4, 5, 2])
 })
+
+it('a mod is moved once, although the agent still shows it in its old place', async () => {
+  vi.useFakeTimers()
+  const shown: ServerModEntry[] = [1, 2, 3].map((mod_id, level) => ({
+    mod_id,
+    level,
+    server_mod: mod_id > 1,
+  }))
+  const places: number[] = []
+  let reads = 0
+  ask.mockImplementation(async (_agent, action, { hierarchy }) => {
+    if (action === 'mod_change') places.push(hierarchy)
+    else reads++
+    return { status: 'ok', server: { mods: reads > 3 ? [shown[0], shown[2], shown[1]] : shown } }
+  })
+  const { change } = useLoadOrder('fra', 'dayz', {
+    ...{ shown: () => shown, reload: async () => {}, texts: 'ViewDayZ' },
+  })
+  const moved = change(shown[1]!, (now, mod) => stepTo(now, mod, 1))
+  await vi.runAllTimersAsync()
+  expect(await moved).toBe(true)
+  expect(places).toHaveLength(1)
+  vi.useRealTimers()
+})

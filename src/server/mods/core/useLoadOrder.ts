@@ -78,13 +78,14 @@ export function useLoadOrder(
 
   /** True when the list read afterwards has the change. `plan` gets the list and the mod as they are at its turn. */
   const change = (mod: ServerModEntry, plan: Plan) =>
-    inTurn(mod, (mods, current) => carryOut(current, plan(mods, current)))
+    inTurn(mod, (mods, current) => carryOut(mods, current, plan(mods, current)))
 
-  async function carryOut(mod: ServerModEntry, wanted?: OrderChange) {
+  async function carryOut(before: Mods, mod: ServerModEntry, wanted?: OrderChange) {
     if (!wanted) return false
     const { server_mod } = wanted
     const { isDone, reply } = await changeOrder(
       agent,
+      before,
       wanted,
       hierarchy => askAgent(agent, 'mod_change', { server, entity_id: idOf(mod), hierarchy, server_mod }),
       read,
