@@ -70,9 +70,21 @@ test('an agent has more time for what it changes than for a question', async ({ 
   await app.sees('Role "moderators" created')
 })
 
-test('what was typed or ticked stays when the agent is back and is read again', async ({ app, agent }) => {
+test('what was ticked stays when the agent is back and is read again', async ({ app, agent }) => {
+  agent.users.roles.push({ name: 'builders', permissions: ['server.deploy'], servers: [] })
   agent.users.roles.push({ name: 'moderators', permissions: ['server.view'], servers: [] })
+  const kim = agent.users.add({ name: 'kim', roles: ['default', 'moderators'] })
   await app.openAgent('users')
+  await app.press('kim')
+  const user = app.within('kim')
+  await user.press('builders')
+  await user.press('moderators')
+  agent.loseAnswer('user_give_roles')
+  await user.press('Save')
+  await user.missesText('+ builders') // the list was read again
+  await user.press('Save')
+  await expect.poll(() => kim.roles).toEqual(['default', 'builders'])
+
   await app.press('Roles')
   await app.press('moderators')
   const role = app.within('moderators')
@@ -85,7 +97,9 @@ test('what was typed or ticked stays when the agent is back and is read again', 
   await expect.poll(() => agent.requestsFor('list_roles').length).toBeGreaterThan(reads)
   await role.press('Save')
   await expect.poll(() => agent.users.roles.at(-1)!.permissions).toEqual(['server.rcon'])
+})
 
+test('what was typed stays when the agent is back and is read again', async ({ app, agent }) => {
   agent.backupTargets.push({ id: 's3-1', type: 's3', bucket: 'day', endpoint: 's3.example', location: 'eu' })
   await app.openAgent('settings')
   await app.press('Backup Targets')
