@@ -295,13 +295,15 @@ test('Project Zomboid items are switched in parts, refreshed and imported', asyn
   await app.press('Ovens')
   await app.sees('Enabled sub-mods updated (restart required)')
   expect(server.record.mods?.[0]?.metadata).toBe('["Stoves"]')
+  server.record.mods![0]!.metadata = '["Ovens"]' // by a colleague
+  await expect.poll(() => app.field('Stoves').isChecked()).toBe(false)
 
   subitems.set('51', ['Stoves', 'Ovens', 'Grills'])
   await app.press('Kitchens')
   await app.press('Refresh metadata')
   await app.sees('1 new mod ID(s) found: Grills. Enable them on this server now?')
   await app.press('Yes')
-  await expect.poll(() => server.record.mods?.[0]?.metadata).toBe('["Stoves","Grills"]')
+  await expect.poll(() => server.record.mods?.[0]?.metadata).toBe('["Ovens","Grills"]')
 
   await app.press('Share Modlist')
   await app.press('Import Cleartext IDs')

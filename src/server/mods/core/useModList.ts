@@ -13,11 +13,11 @@ import type { ServerModEntry } from '@/core/protocol/servers'
 import { aboutServer } from '@/core/servers/about'
 import { useI18n } from '@/core/texts/texts'
 import { getBundledTitle } from '@/core/titles/titles'
+import { writeExactJson } from '@/core/values/exactNumbers'
 import { isPlainObject } from '@/core/values/isPlainObject'
 import type { ServerTabProps } from '../../serverTab'
 import { filterByFuzzyQuery } from './fuzzySearch'
 import { tellEnd, useModWork } from './modWork'
-import { keyOf } from './useLoadOrder'
 import { useRemoval } from './useRemoval'
 
 /** Whose texts a manager speaks with: they name the same things by the same keys. */
@@ -107,8 +107,8 @@ export function useModList(
   const reload = () => Promise.all([load(), loadBindings(), loadRepository()])
   void reload()
   void catalogue.load()
-  // The list changes with others who work on it, and with an import that goes on.
-  watch(() => props.serverData.mods?.map(keyOf).join('\n'), reload)
+  // The list changes with others who work on it, also with what is on of a mod, and with an import that goes on.
+  watch(() => writeExactJson(props.serverData.mods), reload)
   // Work that ended, also one that an earlier visit to the tab began, has changed the server.
   watch(
     () => work.runs.value.size,

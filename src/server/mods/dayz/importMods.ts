@@ -143,6 +143,7 @@ async function putInOrder(agent: string, server: string, shared: readonly Shared
       if (!target || keyOf(target) === keyOf(mod)) continue
       const { isDone, reply } = await changeOrder(
         agent,
+        mods,
         dropOn(mods, mod, target),
         hierarchy =>
           askThroughLoss(agent, 'mod_change', {
