@@ -95,6 +95,9 @@ test('work whose answer is lost goes on, and nothing else begins meanwhile', asy
   await app.press('Rebuild Server')
   await app.press('Yes')
   await app.within('Server Rebuild').sees('This may take several minutes to complete')
+  await app.page.goBack()
+  await app.openServer(dayz.id, 'Maintenance')
+  await app.within('Server Rebuild').sees('This may take several minutes to complete')
   dayz.record.internal_state = { ...dayz.record.internal_state, busy: true }
   agent.hangUp()
   await app.sees(/may still be working/)

@@ -10,6 +10,7 @@ import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { aboutServer } from '@/core/servers/about'
 import { isBeingRestored } from '@/core/servers/backupWork'
+import { holdServer } from '@/core/servers/liveServers'
 import { isAtRest } from '@/core/servers/serverStates'
 import type { TextKey } from '@/core/texts/keys'
 import { useI18n } from '@/core/texts/texts'
@@ -46,6 +47,16 @@ interface Asking {
   mayInterrupt?: boolean
 }
 
+const works = new Map<string, ReturnType<typeof useBusy<MaintenanceWork>>>()
+
+/** What is being done with a server. It goes on when the tab is left, and a tab that is opened again shows it. */
+function workOn(agent: string, server: string) {
+  const key = `${agent}\n${server}`
+  const work = works.get(key) ?? useBusy<MaintenanceWork>()
+  works.set(key, work)
+  return work
+}
+
 const maintenance = Symbol('maintenance of a server') as InjectionKey<ReturnType<typeof openMaintenance>>
 
 /** The work on the server whose panel asks. */
@@ -58,7 +69,7 @@ export function openMaintenance(
 ) {
   const { agent, server } = props
   const { t } = useI18n()
-  const { busy: processing, run } = useBusy<MaintenanceWork>()
+  const { busy: processing, run } = workOn(agent, server)
 
   const agentInfo = computed(() => getConnection(agent)?.systemInfo)
   const isServerRunning = computed(() => props.serverData.state === 'server.running')
@@ -104,9 +115,12 @@ export function openMaintenance(
 
   /** On an open connection an answer can be lost too: then the agent is seen at work, and at rest again for a minute. */
   async function untilDone(answered: AbortSignal) {
-    await until(() => isAgentBusy.value, answered)
-    do await until(() => !isAgentBusy.value, answered)
-    while (!answered.aborted && (await until(() => isAgentBusy.value, answered, MINUTE)))
+    const { live, letGo } = holdServer(agent, server, { isPolled: true })
+    answered.addEventListener('abort', letGo)
+    const isAtWork = () => live.record?.internal_state?.busy === true
+    await until(isAtWork, answered)
+    do await until(() => !isAtWork(), answered)
+    while (!answered.aborted && (await until(isAtWork, answered, MINUTE)))
     return unanswered
   }
 
