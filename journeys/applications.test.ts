@@ -1,5 +1,8 @@
+import { describe } from 'vitest'
+import { startAgent } from '../simulator/agent/agent'
 import { newApplication } from '../simulator/agent/applications'
 import type { App } from './harness/app'
+import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
 
 async function installMySql(app: App) {
@@ -43,4 +46,22 @@ test('secrets of an application are shown on demand only', async ({ app, agent }
   await app.missesText('simulated-ftp')
   await app.press('Show')
   await app.sees('simulated-ftp')
+})
+
+describe('in a plain browser with two agents', () => {
+  test.override('mode', 'browser')
+  test.override('stored', async ({ agent }, { onCleanup }) => {
+    const other = await startAgent()
+    onCleanup(() => other.stop())
+    const saved = Object.entries({ [AGENT]: agent, other })
+    return { agents: saved.map(([name, { url, credentials }]) => ({ name, url, ...credentials })) }
+  })
+
+  test('an installation is followed to its end although the other one is opened', async ({ app }) => {
+    await app.openAgent('applications')
+    await installMySql(app)
+    await app.open('/agent/other')
+    await app.sees('Download History')
+    await app.sees('Application installed successfully')
+  })
 })

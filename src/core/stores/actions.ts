@@ -95,7 +95,7 @@ export const useActionsStore = defineStore('actions', () => {
     list.noteRestartKilled(agent, serverId)
     killedTargets.value[key] = true
     try {
-      const outcome = await kill()
+      const outcome = await holdAgent(agent, kill())
       if (action && outcome.status === 'error' && outcome.error !== 'expired') action.killed = false
       return outcome
     } finally {

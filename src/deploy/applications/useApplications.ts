@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useLoad } from '@/core/asking/useLoad'
+import { holdAgent } from '@/core/connections/agentWork'
 import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -64,10 +65,11 @@ export function useApplications(agent: string) {
       return false
     }
     verifying()
-    const outcome = await verifyInstall(id, async () => {
+    const readInstances = async () => {
       const reply = await askAgent(agent, 'applications', {})
       return reply.status === 'ok' ? (reply.parameters?.instances ?? []) : undefined
-    })
+    }
+    const outcome = await holdAgent(agent, verifyInstall(id, readInstances))
     void loadAll()
     if (outcome === 'verified') return tellSuccess('installed', id)
     const title = translate('Applications.notifications.install_failed')
