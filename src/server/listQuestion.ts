@@ -2,6 +2,7 @@ import { inject, type InjectionKey, type Ref } from 'vue'
 import type { ContestedList } from '@/core/editing/differences'
 import { notify } from '@/core/notifications/notificationService'
 import { aboutServer } from '@/core/servers/about'
+import type { TextKey } from '@/core/texts/keys'
 import { useI18n } from '@/core/texts/texts'
 import { writeExactJson } from '@/core/values/exactNumbers'
 
@@ -20,7 +21,8 @@ export function useListQuestion(
   agent: string,
   server: string,
   dialog: Readonly<Ref<{ open(question: string, options: { mayInterrupt: true }): Promise<boolean> } | null>>,
-  nameOf = (path: string[]) => path.join('.'),
+  /** How the form calls its lists, by their place in what is saved. */
+  labels: Record<string, TextKey> = {},
 ): AskAboutLists {
   const { t } = useI18n()
 
@@ -28,7 +30,9 @@ export function useListQuestion(
     for (const { path, entries } of lists) {
       const lines = entries.map(entry => (typeof entry === 'string' ? entry : writeExactJson(entry)))
       const held = lines.join('\n') || t('common.none')
-      const change = `${t('ServerSettings.messages.listChanged', { list: nameOf(path) })}\n\n${held}`
+      const place = path.join('.')
+      const list = labels[place] ? t(labels[place]) : place
+      const change = `${t('ServerSettings.messages.listChanged', { list })}\n\n${held}`
       const question = `${change}\n\n${t('ServerSettings.messages.overwriteList')}`
       if (await dialog.value?.open(question, { mayInterrupt: true })) continue
       const title = t('ServerSettings.messages.nothingSaved')

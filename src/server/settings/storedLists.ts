@@ -1,14 +1,4 @@
-import type { TextKey } from '@/core/texts/keys'
-
-/** How the form calls its lists, by their place in the settings. */
-export const listLabels: Record<string, TextKey> = {
-  'process.launch_params': 'ServerSettings.labels.launchParams',
-  'process.backups.filelist': 'ServerSettings.labels.backupPaths',
-  'process.backups.interval_backups_paths': 'ServerSettings.labels.scheduledBackupPaths',
-  'environment.log_storage.patterns': 'ServerSettings.labels.logStoragePatterns',
-}
-
-// Older agents and managers have stored lists as text.
+/** Lists that older agents and managers have stored as text. */
 
 function parse(text: string): unknown {
   try {
