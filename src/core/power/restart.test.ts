@@ -51,6 +51,16 @@ it.each<[string, [seconds: number, ServerRecord][], string[]]>([
   ],
   ['after which the server crashed', [[4, record('server.crashed')]], ['failed']],
   [
+    'before which the game crashed by itself',
+    [
+      [3, record('server.crashed', restarting)],
+      [9, record('server.stopped', restarting)],
+      [10, record('server.start')],
+      [15, record('server.running')],
+    ],
+    ['waiting', 'waiting', 'starting', 'up'],
+  ],
+  [
     'that somebody called off',
     [
       [1, record('server.running', restarting, 'before')],

@@ -41,7 +41,8 @@ export function followRestart(acceptedAt: number, runBefore?: string, hasBegun =
     const { state } = record
     hasBeenDown ||= ON_THE_WAY.includes(state)
     hasBegun ||= hasBeenDown || isStopping(record)
-    if (GONE.includes(state)) return 'failed'
+    // A game may also crash while players are warned: its agent goes on with the restart.
+    if (GONE.includes(state)) return isRestarting(record) ? 'waiting' : 'failed'
     if (state === 'server.start') return 'starting'
     if (state === 'server.running') {
       const quietMs = now - acceptedAt
