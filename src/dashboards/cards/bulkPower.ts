@@ -34,7 +34,9 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
   if (underWay.has(agent)) return
   underWay.set(agent, act)
   const actions = useActionsStore()
-  const allowed = operations.filter(({ serverId }) => mayBulk(agent, act, serverId))
+  // What was asked of a single server before, and is still under way, has a message of its own.
+  const isAsked = (serverId: ServerId) => actions.actionFor(agent, serverId)?.type === `server.${act}`
+  const allowed = operations.filter(({ serverId }) => mayBulk(agent, act, serverId) && !isAsked(serverId))
   // One toast in the end says it all, wherever the operator is by then: none for each server.
   allowed.forEach(({ serverId }) => actions.present(agent, serverId))
 
