@@ -2,7 +2,7 @@ import { MINUTE } from '@/core/values/time'
 
 /** The load of a host and its agent over time, one point for each minute. */
 
-/** Percent, but bytes in use for the host's memory. What an agent leaves out counts as 0. */
+/** Percent, but bytes in use for the host's memory; as text, too. What an agent leaves out counts as 0. */
 export interface LoadSample {
   agent?: { cpu?: number; memory?: number; goroutines?: number }
   system?: { cpu?: number; memory?: number }
@@ -23,7 +23,7 @@ const minuteOf = (time: number) => Math.floor(time / MINUTE) * MINUTE
 /** The means of a minute; all but the threads are percent with two decimals. */
 export function averageLoad(time: number, samples: readonly LoadSample[], memoryBytes = 1): LoadPoint {
   const mean = (valueOf: (sample: LoadSample) => number | undefined) =>
-    samples.reduce((sum, sample) => sum + (valueOf(sample) ?? 0), 0) / samples.length
+    samples.reduce((sum, sample) => sum + Number(valueOf(sample) ?? 0), 0) / samples.length
   const percent = (value: number) => Math.round(value * 100) / 100
   return {
     time,
