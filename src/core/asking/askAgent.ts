@@ -22,9 +22,12 @@ export async function askAgent<Action extends AgentAction>(
 ): Promise<Answer<Action>> {
   try {
     const request = parameters === undefined ? { action } : { action, parameters }
-    const answer = answerOf<Action>(await sendRequest(agent, request, timeoutMs))
-    const isLost = answer.status === 'error' && answer.error === 'expired'
-    return isLost && changesSomething(action) ? { ...answer, mayBeDone: true } : answer
+    const reply = await sendRequest(agent, request, timeoutMs)
+    const answer = answerOf<Action>(reply)
+    // Without a status, and without a reason, it says neither yes nor no.
+    const isOpen =
+      answer.status === 'error' && (answer.error === 'expired' || !(reply.status || answer.error))
+    return isOpen && changesSomething(action) ? { ...answer, mayBeDone: true } : answer
   } catch (cause) {
     return { status: 'error', error: 'unsent', details: (cause as Error).message }
   }

@@ -342,6 +342,9 @@ it('answers every request, whatever becomes of it', async () => {
     error: 'unknown-server',
   })
 
+  agent.answer('server_kill', { status: undefined }) // neither a yes nor a no
+  expect(await askAgent('Alpha', 'server_kill', { server: 'dayz' })).toMatchObject({ mayBeDone: true })
+
   agent.delay('servers', 60)
   const answered = record.latencies.length
   expect(await askAgent('Alpha', 'servers', undefined, 20)).toMatchObject({ error: 'expired', details: '' })
