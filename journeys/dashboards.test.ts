@@ -46,15 +46,20 @@ test('all servers are stopped side by side, and the operator learns of the one t
   app,
   agent,
 }) => {
-  for (const state of ['server.running', 'server.running', 'server.stopped'] as const) {
+  for (const state of ['server.running', 'server.running', 'server.running', 'server.stopped'] as const) {
     agent.addServer({ state, record: warned(2) })
   }
   await openDashboard(app)
+  const single = agent.hold('server_stop', { times: 1 })
+  await app.within('server-1').press('Stop') // has a message of its own
+  await agent.received('server_stop')
   await app.press('Stop All')
-  await agent.received('server_stop', 3)
+  await agent.received('server_stop', 4)
   await app.open('/control-center') // it goes on
   await app.sees('Stop All: 2 stopped, 1 failed')
-  expect(agent.servers.map(({ state }) => state)).toEqual(Array(3).fill('server.stopped'))
+  single.release()
+  await app.sees('Server server-1 stopped successfully')
+  expect(agent.servers.map(({ state }) => state)).toEqual(Array(4).fill('server.stopped'))
 })
 
 test('whoever comes back from a server finds the control center where it was scrolled to', async ({

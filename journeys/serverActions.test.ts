@@ -41,9 +41,10 @@ describe('with an agent that restarts servers itself', () => {
   test('the operator follows a restart until the server runs', async ({ app, agent }) => {
     const server = agent.addServer({ state: 'server.running', record: warned(2) })
     await app.openAgent()
-    void operate(app, 'runServerRestart', server.id, 2)
+    const restart = operate(app, 'runServerRestart', server.id, 2)
     await app.sees('Restarting')
     await app.missesText('Restarting')
+    await restart
     expect(server.state).toBe('server.running')
     expect(agent.requestsFor('server_restart')).toEqual([{ server: server.id }])
     expect(agent.requestsFor('server_stop')).toEqual([])

@@ -32,6 +32,6 @@ export function useCardPower(dashboard: Dashboard) {
       return notify({ type: outcome.status === 'ok' ? 'success' : 'info', about, title })
     // A shutdown can take minutes: perhaps nobody is there to see how it failed.
     const duration = act === 'stop' || act === 'restart' ? 0 : undefined
-    tellFailure(title, outcome, { reason: '', about, duration, act: `ServerViewBase.buttons.${act}` })
+    tellFailure(title, outcome, { about, duration, act: `ServerViewBase.buttons.${act}` })
   }
 }
