@@ -212,7 +212,7 @@ test('a wizard goes on once its step is complete, and work that must not be dist
   const wizard = dialog('Create task')
   expect(await wizard.getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
   await wizard.getByLabel('Guided setup').check()
-  await wizard.getByRole('button', { name: 'Next' }).click()
+  await wizard.getByRole('button', { name: 'Next' }).dblclick() // finishes nothing unseen
   await wizard.getByText('Step 2 of 2').waitFor()
   await wizard.getByRole('button', { name: 'Create task' }).click()
 
