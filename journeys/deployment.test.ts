@@ -137,6 +137,26 @@ test('an operator works elsewhere during a deployment, and finds a code for its 
   expect(record.environment).toMatchObject({ priorityServer: 'vip' })
 })
 
+test('a template that fails takes no server away that somebody has started meanwhile', async ({
+  app,
+  agent,
+}) => {
+  agent.addServer({ id: 'source', title: 'dayz_pc' })
+  await app.openAgent('server/deploy')
+  await app.press('DayZ, PC')
+  await app.fill(ID, 'early')
+  await app.sees('Server is ready to deploy')
+  await app.press('Deploy from template')
+  await app.choose('Template Configuration', 'source')
+  await app.press('Confirm')
+  const isStarted = () => (agent.server('early').record.state = 'server.running')
+  agent.refuse('server_update', 'server-running', '', { when: () => !!isStarted() })
+  await app.press('Deploy server from template')
+  await app.sees('"early" template restore failed')
+  await app.sees(/The server was created, but lacks its first settings/)
+  expect(agent.requestsFor('server_remove')).toEqual([])
+})
+
 test('a dravel.cfg brings its settings, and its mods one after another', async ({ app, agent, outside }) => {
   const catalogue = [
     { id: 111, title: 'CF', v: '1' },

@@ -9,6 +9,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
 import { aboutAgent, aboutServer } from '@/core/servers/about'
+import { isAtRest } from '@/core/servers/serverStates'
 import { joinSentences } from '@/core/texts/sentences'
 import { translate } from '@/core/texts/texts'
 import { pause } from '@/core/values/time'
@@ -125,9 +126,12 @@ function newRun(agent: string, router: Router) {
     notifyFailure(key, failure, {}, { about: aboutServer(agent, id), duration: 0 })
   }
 
-  /** A server without its template is no use; only one that this run has made is removed. */
+  /** A server without its template is no use. Only one that this run has made is removed, and none that runs by now. */
   async function tellTemplateFailure({ id }: Order, { isCreated }: Result, failure: Failure) {
-    const removal = isCreated ? await askDuringRun(agent, 'server_remove', { server: id }) : undefined
+    const found = isCreated ? await askDuringRun(agent, 'server', { server: id }) : undefined
+    const isInUse = found?.status === 'ok' && !isAtRest(found.server?.state)
+    const mayRemove = isCreated && !isInUse
+    const removal = mayRemove ? await askDuringRun(agent, 'server_remove', { server: id }) : undefined
     // The agent may have removed it before a lost connection, or for somebody else.
     const isGone = removal?.status === 'ok' || removal?.error === 'unknown-server'
     const isLeft = !removal && steps.hasCompleted('server_deploy')
