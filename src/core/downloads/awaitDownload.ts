@@ -1,5 +1,6 @@
 import { isRefused } from '../asking/isRefused'
 import { until } from '../asking/until'
+import { untilBack } from '../asking/untilBack'
 import { getConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
 import { MINUTE } from '../values/time'
@@ -57,7 +58,7 @@ export async function awaitDownload(agent: string, wait: DownloadWait): Promise<
   while (!signal?.aborted) {
     if (isAway()) {
       const lostAt = Date.now()
-      await until(() => !isAway() || !getConnection(agent), signal)
+      await untilBack(agent, undefined, signal)
       if (!getConnection(agent)) return 'ended'
       standsSince += Date.now() - lostAt
       wasAway = isListOld = true

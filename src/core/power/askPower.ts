@@ -1,6 +1,6 @@
 import { askAgent } from '../asking/askAgent'
 import { isRefused } from '../asking/isRefused'
-import { until } from '../asking/until'
+import { untilBack } from '../asking/untilBack'
 import { getConnection } from '../connections/registry'
 import type { Answer, Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
@@ -77,8 +77,7 @@ async function askOwedStart(agent: string, server: ServerId, isWanted: () => boo
     const isMissed = answer.error === 'lost' || answer.error === 'unsent'
     if (isMissed) {
       await pause(LOOK_MS)
-      const isBack = () => getConnection(agent)?.isAuthenticated || !getConnection(agent)
-      await until(isBack, undefined, deadline - Date.now())
+      await untilBack(agent, deadline - Date.now())
     }
     if (!getConnection(agent) || !isWanted()) return answer
 

@@ -1,11 +1,11 @@
 import { askAgent } from '../asking/askAgent'
 import { isRefused } from '../asking/isRefused'
-import { until } from '../asking/until'
+import { untilBack } from '../asking/untilBack'
 import { getConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
-import { listFolder } from './listFolder'
 import { MINUTE, pause } from '../values/time'
+import { listFolder } from './listFolder'
 import { baseName, folderOf, isSameName, separatorOf, type ListedEntry } from './serverFiles'
 
 /** A file or folder as the agent lists it now, with its facts; nothing when it is gone. */
@@ -32,11 +32,7 @@ const ABSENCE_MS = 2 * MINUTE
 export async function findFileAfterLoss(agent: string, server: ServerId, path: string) {
   const deadline = Date.now() + ABSENCE_MS
   for (;;) {
-    await until(
-      () => getConnection(agent)?.isAuthenticated || !getConnection(agent),
-      undefined,
-      deadline - Date.now(),
-    )
+    await untilBack(agent, deadline - Date.now())
     const found = await findFile(agent, server, path)
     const isUnsaid = found && 'status' in found && !isRefused(found)
     if (!isUnsaid || !getConnection(agent) || Date.now() >= deadline) return found

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { reasonOf } from '@/core/asking/reasonOf'
-import { until } from '@/core/asking/until'
+import { untilBack } from '@/core/asking/untilBack'
 import { getConnection } from '@/core/connections/registry'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
@@ -90,14 +90,13 @@ async function run(key: string, { agent, server, folder, items }: Upload) {
 
 /** A lost connection only delays what is left: what went down with it is done once more, which harms no file. */
 async function throughLoss<Reply extends { status: string }>(agent: string, act: () => Promise<Reply>) {
-  const isBack = () => getConnection(agent)?.isAuthenticated || !getConnection(agent)
-  await until(isBack, undefined, ABSENCE_MS)
+  await untilBack(agent, ABSENCE_MS)
   const socket = getConnection(agent)?.websocket
   const reply = await act()
   if (reply.status === 'ok') return reply
   await pause(NEWS_MS)
   if (getConnection(agent)?.websocket === socket) return reply
-  await until(isBack, undefined, ABSENCE_MS)
+  await untilBack(agent, ABSENCE_MS)
   return act()
 }
 
