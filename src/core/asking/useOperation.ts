@@ -65,7 +65,7 @@ export function useOperation<Reply extends { status: 'ok' }, Subject extends unk
     if (started) notify({ type: 'info', about, text: translate(started, named) })
     const reply = await request(...subject)
     if (reply.status === 'error') {
-      notifyFailure(failed, reply, named, { about, duration })
+      notifyFailure(failed, reply, { names: named, about, duration })
       if (reply.mayBeDone) await reread?.()
       return false
     }

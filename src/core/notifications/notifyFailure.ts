@@ -14,13 +14,12 @@ interface Options {
 
 /**
  * Tells the operator why an agent didn't do something. The text says what it was; the reason stands where it names
- * `{error}`, else below it. What may have been done isn't called failed: a warning says that nobody knows.
+ * `{error}`, else below it; `names` fills the other places. What may have been done isn't called failed: a warning says that nobody knows.
  */
 export function notifyFailure(
   key: TextKey,
   failure: Failure,
-  names: Record<string, unknown> = {},
-  options?: Options,
+  { names, ...options }: Options & { names?: Record<string, unknown> } = {},
 ) {
   const error = reasonOf(failure)
   const isNamed = translate(key).includes('{error}')

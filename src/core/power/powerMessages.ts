@@ -36,6 +36,6 @@ export function tellStepFailure(
 ) {
   const act = `ServerViewBase.buttons.${step}` as const
   const options = { about: aboutServer(agent, serverId), duration, act }
-  if (!isQuiet) notifyFailure(`ServerViewBase.notifications.${failures[step]}`, failure, {}, options)
+  if (!isQuiet) notifyFailure(`ServerViewBase.notifications.${failures[step]}`, failure, options)
   return { ...failure, step }
 }

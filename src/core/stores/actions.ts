@@ -79,7 +79,7 @@ export const useActionsStore = defineStore('actions', () => {
     delete cancellations.value[key]
     const about = aboutServer(agent, serverId)
     if (reply.status !== 'ok')
-      return notifyFailure('ServerViewBase.notifications.failedToCancel', reply, {}, { about })
+      return notifyFailure('ServerViewBase.notifications.failedToCancel', reply, { about })
 
     if (!list.cancelServerRestart(agent, serverId)) list.finishRestartGrace(agent, serverId)
     tellOutcome('shutdownCancelled', { agent, serverId })

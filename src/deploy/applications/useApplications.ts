@@ -60,7 +60,7 @@ export function useApplications(agent: string) {
       INSTALL_TIMEOUT_MS,
     )
     if (reply.status !== 'ok') {
-      notifyFailure('Applications.notifications.install_failed', reply, {}, { about: aboutPart(agent, id) })
+      notifyFailure('Applications.notifications.install_failed', reply, { about: aboutPart(agent, id) })
       if (reply.mayBeDone) void loadAll()
       return false
     }
@@ -87,12 +87,7 @@ export function useApplications(agent: string) {
     const reply = await askAgent(agent, action, { instance_id: id }, timeoutMs)
     void (act === 'uninstall' ? loadAll() : installed.load()) // without an answer only the list tells
     if (reply.status === 'ok') return tellSuccess(done, id)
-    notifyFailure(
-      `Applications.notifications.${failed}`,
-      reply as Failure,
-      {},
-      { about: aboutPart(agent, id) },
-    )
+    notifyFailure(`Applications.notifications.${failed}`, reply as Failure, { about: aboutPart(agent, id) })
     return false
   }
 

@@ -123,7 +123,7 @@ function newRun(agent: string, router: Router) {
     const text = translate('ServerDeploy.run.desktopFailedText', { id, message })
     showOnDesktop('desktopFailedTitle', text, 'critical')
     const key = isThere ? 'ServerDeploy.run.unfinished' : 'ServerDeploy.notifications.deploymentFailed'
-    notifyFailure(key, failure, {}, { about: aboutServer(agent, id), duration: 0 })
+    notifyFailure(key, failure, { about: aboutServer(agent, id), duration: 0 })
   }
 
   /** A server without its template is no use. Only one that this run has made is removed, and none that runs by now. */

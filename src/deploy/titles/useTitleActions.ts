@@ -46,7 +46,7 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
   function tell(outcome: Outcome, installId: InstallId, failure?: Failure) {
     const key: TextKey = `TitleListItem.notifications.${outcome}`
     const title = installName(installId)
-    if (failure?.mayBeDone) return notifyFailure(key, failure, {}, { about: aboutPart(agent, title) })
+    if (failure?.mayBeDone) return notifyFailure(key, failure, { about: aboutPart(agent, title) })
     const text = failure && outcome !== 'cannotDelete' ? reasonOf(failure) : undefined
     notify({
       type: looks[outcome],

@@ -61,7 +61,7 @@ export function useServerList(agent: string) {
     const isNews = reply.error !== failure.value?.error
     failure.value = reply
     if (isNews && reported.value && reply.error !== 'expired')
-      notifyFailure('errors.reload_failed', reply, {}, { about: aboutAgent(agent) })
+      notifyFailure('errors.reload_failed', reply, { about: aboutAgent(agent) })
   }
 
   /** Brings the stored order up to the servers that there are now. */

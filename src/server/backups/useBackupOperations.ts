@@ -52,7 +52,12 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     notify({ type: 'info', about: about(), title: t(key, values) })
   /** Stays until it is closed: by then the operator may be elsewhere. */
   const tellFailure = (key: TextKey, failure: Failure, values?: Record<string, unknown>) =>
-    notifyFailure(key, failure, values, { about: about(), duration: 0, act: busy.value && acts[busy.value] })
+    notifyFailure(key, failure, {
+      names: values,
+      about: about(),
+      duration: 0,
+      act: busy.value && acts[busy.value],
+    })
 
   /** The agent goes on with what its answer is lost of, so that isn't over before the agent is done with the server. */
   async function toItsEnd<Reply extends { status: 'ok' }>(asking: Promise<Reply | Failure>) {

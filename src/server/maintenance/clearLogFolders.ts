@@ -19,12 +19,11 @@ export async function clearLogFolders(agent: string, server: string) {
   tell('info', translate('ServerMaintenance.messages.logsClearStarted', { server }))
   const listed = await listLogs(agent, server)
   if (listed.status !== 'ok')
-    return notifyFailure(
-      'ServerMaintenance.messages.logsClearFailed',
-      listed,
-      { server },
-      { about, duration: 0 },
-    )
+    return notifyFailure('ServerMaintenance.messages.logsClearFailed', listed, {
+      names: { server },
+      about,
+      duration: 0,
+    })
 
   const folders = listed.entries.filter(({ isFolder }) => isFolder)
   if (!folders.length) return tell('info', translate('ServerMaintenance.messages.logsClearEmpty'))

@@ -109,7 +109,7 @@ export function openMaintenance(
     if (reply.error === 'expired' && reply !== unanswered) {
       const title = t('ServerMaintenance.messages.mayStillWork', { server })
       notify({ type: 'warning', about, title, duration: 0 })
-    } else notifyFailure(work.failed, reply, names, { about, duration: 0 })
+    } else notifyFailure(work.failed, reply, { names, about, duration: 0 })
     return undefined
   }
 

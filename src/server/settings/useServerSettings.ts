@@ -128,8 +128,7 @@ export function openServerSettings(
       const reply = await save()
       if (reply?.status === 'ok')
         notify({ type: 'success', title: t('ServerSettings.messages.configurationUpdated'), about })
-      else if (reply)
-        notifyFailure('ServerSettings.messages.failedToUpdateConfiguration', reply, {}, { about })
+      else if (reply) notifyFailure('ServerSettings.messages.failedToUpdateConfiguration', reply, { about })
       if (reply?.status === 'ok' || reply?.mayBeDone) await reloadConfig()
     })
   }

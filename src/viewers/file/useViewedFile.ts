@@ -96,7 +96,7 @@ export function useViewedFile(
   }
   const fail = (message: 'write_failed' | 'download_failed', failure: Failure) => {
     const about = aboutServer(agent, server)
-    notifyFailure(`specialized.fileView.notifications.${message}`, failure, {}, { about })
+    notifyFailure(`specialized.fileView.notifications.${message}`, failure, { about })
   }
 
   /** Says whether the file was read. */

@@ -37,12 +37,10 @@ export function useUpdateChecks(agent: string) {
     }
     askedAt = before
     states.delete(key)
-    notifyFailure(
-      'ViewSteamWorkshop.messages.modUpdateCheckFailed',
-      reply,
-      { modId: key },
-      { about: aboutAgent(agent) },
-    )
+    notifyFailure('ViewSteamWorkshop.messages.modUpdateCheckFailed', reply, {
+      names: { modId: key },
+      about: aboutAgent(agent),
+    })
   }
 
   return {

@@ -93,7 +93,7 @@ export function useLoadOrder(
     if (isDone) return true
     const names = { modId: mod.mod_id }
     if (reply.status === 'error')
-      notifyFailure(`${texts}.messages.failedToUpdateMod`, reply, names, { about })
+      notifyFailure(`${texts}.messages.failedToUpdateMod`, reply, { names, about })
     else notify({ type: 'error', about, title: t(`${texts}.messages.failedToUpdateMod`, names) })
     return false
   }

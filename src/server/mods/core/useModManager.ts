@@ -55,7 +55,7 @@ export function useModManager(
     const reply = await askAgent(agent, 'notify_update_mod', { id: Number(modId) }, REQUEST_MS)
     updating.delete(id)
     if (reply.status === 'ok') say('success', 'modUpdateRequested', { modId })
-    else notifyFailure(`${texts}.messages.modUpdateRequestFailed`, reply, { modId }, { about })
+    else notifyFailure(`${texts}.messages.modUpdateRequestFailed`, reply, { names: { modId }, about })
     await loadBindings()
   }
 
@@ -88,7 +88,7 @@ export function useModManager(
     run('checking', async () => {
       const reply = await askAgent(agent, 'trigger_update_reconciliation', undefined, REQUEST_MS)
       if (reply.status === 'error')
-        notifyFailure(`${texts}.messages.checkInstalledModsFailed`, reply, {}, { about })
+        notifyFailure(`${texts}.messages.checkInstalledModsFailed`, reply, { about })
       else if (reply.parameters?.skipped === true) say('info', 'checkInstalledModsSkipped')
       else say('success', 'checkInstalledModsStarted')
     })

@@ -127,7 +127,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       })
       await list.load()
       if (reply.status === 'ok') return true
-      notifyFailure('ViewPzomboid.messages.subitemsUpdateFailed', reply, {}, { about })
+      notifyFailure('ViewPzomboid.messages.subitemsUpdateFailed', reply, { about })
       return false
     })
   }
@@ -147,7 +147,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       const notice = { id: Number(id), title: PZ_TITLE }
       const reply = await askAgent(agent, 'notify_update_mod', notice, REQUEST_MS)
       if (reply.status === 'error')
-        return notifyFailure('ViewPzomboid.messages.refreshFailed', reply, {}, { about })
+        return notifyFailure('ViewPzomboid.messages.refreshFailed', reply, { about })
       const { end } = await waitForSubitems(agent, id)
       if (end === 'notRegistered') {
         const title = t('ViewPzomboid.messages.refreshFailed', { error: notRegistered(id) })
@@ -182,7 +182,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       const reply = await askAgent(agent, 'server_rcon_send', { server, payload })
       if (reply.status === 'ok')
         notify({ type: 'success', about, title: t('ViewPzomboid.messages.checkModsForUpdatesSuccess') })
-      else notifyFailure('ViewPzomboid.messages.checkModsForUpdatesFailed', reply, {}, { about })
+      else notifyFailure('ViewPzomboid.messages.checkModsForUpdatesFailed', reply, { about })
     })
 
   return reactive({

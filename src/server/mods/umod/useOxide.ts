@@ -56,7 +56,7 @@ export function useOxide(
       // Asked again after a lost connection, the agent refuses what it has done already.
       isSuccess = reply.status === 'ok' || (reply.wasRepeated && isDone !== undefined && (await is(isDone)))
       if (reply.status === 'error' && !isSuccess) {
-        notifyFailure(`ViewUmod.messages.${failed}`, reply, { ...parameters }, { about, duration: 0 })
+        notifyFailure(`ViewUmod.messages.${failed}`, reply, { names: { ...parameters }, about, duration: 0 })
         return
       }
       const [message, values] = done(reply.status === 'ok' ? reply : undefined)

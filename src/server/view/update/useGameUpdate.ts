@@ -86,7 +86,7 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
         })
       }
       if (reply.status === 'error' && (reply.error === 'unsent' || reply.mayBeDone)) {
-        return notifyFailure('ServerViewBase.notifications.titleUpdateFailed', reply, {}, { about })
+        return notifyFailure('ServerViewBase.notifications.titleUpdateFailed', reply, { about })
       }
       const error = reply.status === 'error' ? reasonOf(reply) : translate('errors.no_reason')
       notify({
