@@ -14,7 +14,8 @@ interface Options {
 
 /**
  * Tells the operator why an agent didn't do something. The text says what it was; the reason stands where it names
- * `{error}`, else below it; `names` fills the other places. What may have been done isn't called failed: a warning says that nobody knows.
+ * `{error}`, else below it, and `names` has what it names besides. What may have been done isn't called failed: a warning
+ * says that nobody knows.
  */
 export function notifyFailure(
   key: TextKey,
