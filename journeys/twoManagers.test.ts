@@ -183,3 +183,28 @@ test('webhooks, tasks and firewall rules keep what a colleague has changed of th
   await first.sees('Firewall rule updated')
   expect(agent.firewallRules).toMatchObject([{ action: 'block', local_port: '8443' }])
 })
+
+test('how an agent is reached keeps what another manager has changed of it meanwhile', async ({
+  agent,
+  openTwo,
+}) => {
+  const [first, second] = await openTwo()
+  for (const app of [first, second]) {
+    await app.rowWith(AGENT).sees('Connected')
+    await app.open(`/agents/${AGENT}/update`)
+    await app.sees(`Update Agent "${AGENT}"`)
+  }
+  agent.users.first.password = 'changed'
+  await second.fill('Password', 'changed')
+  await second.press('Complete')
+  await second.sees(`"${AGENT}" updated successfully`)
+
+  await first.fill('Display Name', 'Cologne')
+  await first.press('Cancel')
+  await first.within('Unsaved Changes').press('Cancel')
+  await first.press('Complete')
+  await first.sees('"Cologne" updated successfully')
+  expect(await first.page.evaluate(() => desktopAPI!.connectionsPersist.read())).toMatchObject([
+    { name: AGENT, displayName: 'Cologne', password: 'changed' },
+  ])
+})

@@ -11,6 +11,13 @@ export interface AgentAccess {
   password: string
 }
 
+/** What the form of an agent holds, beside its name. */
+export interface AgentFields extends AgentAccess {
+  autoConnect: boolean
+}
+
+export const noFields: AgentFields = { host: '', port: '', username: '', password: '', autoConnect: true }
+
 export type AccessFault = 'connection' | 'authentication'
 
 interface FailedTest {

@@ -9,27 +9,23 @@ import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
 import { isKnownToEncrypt, testAccess, type AccessFault, type AgentAccess } from './agentAccess'
 
-/** What the forms of a new and of a changed agent share: their fields and the way from a press to the saved agent. */
+/** What the forms of a new and of a changed agent share: the way from a press to the saved agent. */
 export function useAgentForm(label?: string) {
   const { t } = useI18n()
   const router = useRouter()
   const { busy, run } = useBusy()
   const isScreenOpen = useLatest()()
 
-  const form = ref<AgentAccess & { autoConnect: boolean }>({
-    ...{ host: '', port: '', username: '', password: '' },
-    autoConnect: true,
-  })
   const fault = ref<AccessFault>()
 
   const fail = (text: string) =>
     notify({ type: 'error', title: t('agents.setup.errors.failed_to_setup'), text, duration: 8_000 })
 
   /** Saves the agent with its tested address, then returns to the agent list. `save` answers what to tell. */
-  const submit = (save: (url: string) => Promise<string>) =>
+  const submit = (access: AgentAccess, save: (url: string) => Promise<string>) =>
     run('processing', async () => {
       if (isBrowserMode() && !canEncrypt()) return fail(t('agents.setup.errors.insecure_page'))
-      const test = await testAccess(form.value, isKnownToEncrypt(form.value, label))
+      const test = await testAccess(access, isKnownToEncrypt(access, label))
       if ('fault' in test) {
         fault.value = test.fault
         fail(t(test.text))
@@ -51,5 +47,5 @@ export function useAgentForm(label?: string) {
       if (isScreenOpen()) await router.push({ name: 'default' })
     })
 
-  return { form, fault, isProcessing: computed(() => busy.value !== undefined), fail, submit }
+  return { fault, isProcessing: computed(() => busy.value !== undefined), fail, submit }
 }
