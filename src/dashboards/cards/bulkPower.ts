@@ -32,11 +32,12 @@ export const mayBulk = (agent: string, act: BulkAct, server: ServerId) =>
  */
 export async function runBulk(agent: string, act: BulkAct, operations: readonly ServerOperation[]) {
   if (underWay.has(agent)) return
-  underWay.set(agent, act)
   const actions = useActionsStore()
   // What was asked of a single server before, and is still under way, has a message of its own.
   const isAsked = (serverId: ServerId) => actions.actionFor(agent, serverId)?.type === `server.${act}`
   const allowed = operations.filter(({ serverId }) => mayBulk(agent, act, serverId) && !isAsked(serverId))
+  if (!allowed.length) return
+  underWay.set(agent, act)
   // One toast in the end says it all, wherever the operator is by then: none for each server.
   allowed.forEach(({ serverId }) => actions.present(agent, serverId))
 
@@ -65,7 +66,7 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
   const unsure = outcomes.find(outcome => outcome.status === 'error' && outcome.mayBeDone) as
     Failure | undefined
   notify({
-    type: failCount > 0 ? 'warning' : successCount > 0 ? 'success' : 'error',
+    type: failCount > 0 ? 'warning' : 'success',
     about: aboutAgent(agent),
     title: translate(`servers.notifications.bulk_${act}`, { successCount, failCount }),
     text: unsure && reasonOf(unsure),
