@@ -66,7 +66,8 @@ async function run(key: string, { agent, server, folder, items }: Upload) {
   )
   const transfers = running.get(key)!
 
-  const unmade = await makeFolders(agent, server, foldersFor(plan, folder, separator))
+  const throughLoss = waitThroughLoss(agent)
+  const unmade = await makeFolders(agent, server, foldersFor(plan, folder, separator), throughLoss)
   const failures: Failures = {}
   let failuresInRow = 0
   for (const [place, { path, file }] of plan.entries()) {
@@ -76,28 +77,38 @@ async function run(key: string, { agent, server, folder, items }: Upload) {
     else {
       transfer.state = 'processing'
       const onProgress = (progress: Progress) => (transfer.progress = percentOf(progress))
-      const outcome = await throughLoss(agent, () =>
+      const outcome = await throughLoss(() =>
         uploadServerFile(agent, { server, filepath: path }, file, { onProgress }),
       )
-      const isAway = outcome.status === 'error' && outcome.error === 'unsent'
-      if (outcome.status === 'ok') failuresInRow = 0
-      else failuresInRow = isAway ? PATIENCE : failuresInRow + 1
+      failuresInRow = outcome.status === 'ok' ? 0 : failuresInRow + 1
       transfer.state = endOf(path, outcome, failures)
     }
   }
   tellEnd(transfers, failures, folder, aboutServer(agent, server))
 }
 
-/** A lost connection only delays what is left: what went down with it is done once more, which harms no file. */
-async function throughLoss<Reply extends { status: string }>(agent: string, act: () => Promise<Reply>) {
-  await untilBack(agent, ABSENCE_MS)
-  const socket = getConnection(agent)?.websocket
-  const reply = await act()
-  if (reply.status === 'ok') return reply
-  await pause(NEWS_MS)
-  if (getConnection(agent)?.websocket === socket) return reply
-  await untilBack(agent, ABSENCE_MS)
-  return act()
+type ThroughLoss = <Reply extends { status: string }>(act: () => Promise<Reply>) => Promise<Reply>
+
+/**
+ * A lost connection only delays what is left: what went down with it is done once more, which harms no file. An agent that
+ * has stayed away for too long isn't waited for again.
+ */
+function waitThroughLoss(agent: string): ThroughLoss {
+  let patienceMs = ABSENCE_MS
+  const wait = async () => {
+    if (!(await untilBack(agent, patienceMs))) patienceMs = 0
+  }
+
+  return async act => {
+    await wait()
+    const socket = getConnection(agent)?.websocket
+    const reply = await act()
+    if (reply.status === 'ok' || !patienceMs) return reply
+    await pause(NEWS_MS)
+    if (getConnection(agent)?.websocket === socket) return reply
+    await wait()
+    return act()
+  }
 }
 
 function endOf(path: string, outcome: Outcome | undefined, failures: Failures) {
@@ -130,7 +141,12 @@ function tellEnd(transfers: Transfer[], { error, unsure }: Failures, folder: str
 }
 
 /** Makes the folders that aren't there, and says why others couldn't be made. */
-async function makeFolders(agent: string, server: string, folders: string[]): Promise<Map<string, Failure>> {
+async function makeFolders(
+  agent: string,
+  server: string,
+  folders: string[],
+  throughLoss: ThroughLoss,
+): Promise<Map<string, Failure>> {
   const separator = separatorOf(agent)
   const unmade = new Map<string, Failure>()
   const made = new Set<string>()
@@ -142,7 +158,7 @@ async function makeFolders(agent: string, server: string, folders: string[]): Pr
     if (made.has(parent)) return false // it is new, so it holds nothing
     let names = listed.get(parent)
     if (!names) {
-      const found = await throughLoss(agent, () => listNow(agent, server, parent))
+      const found = await throughLoss(() => listNow(agent, server, parent))
       if (found.status !== 'ok') return found
       names = found.entries.filter(({ isFolder }) => isFolder).map(({ name }) => name)
       listed.set(parent, names)
@@ -153,8 +169,7 @@ async function makeFolders(agent: string, server: string, folders: string[]): Pr
   for (const path of folders) {
     const known = await isThere(path)
     if (known === true) continue
-    const reply =
-      known === false ? await throughLoss(agent, () => makeFolder(agent, server, path, 60_000)) : known
+    const reply = known === false ? await throughLoss(() => makeFolder(agent, server, path, 60_000)) : known
     if (reply.status === 'ok') made.add(path)
     else unmade.set(path, reply)
   }
