@@ -10,6 +10,7 @@ import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { aboutServer } from '@/core/servers/about'
 import { isBeingRestored } from '@/core/servers/backupWork'
+import { keyOfServer } from '@/core/servers/keyOfServer'
 import { holdServer } from '@/core/servers/liveServers'
 import { isAtRest } from '@/core/servers/serverStates'
 import type { TextKey } from '@/core/texts/keys'
@@ -51,7 +52,7 @@ const works = new Map<string, ReturnType<typeof useBusy<MaintenanceWork>>>()
 
 /** What is being done with a server. It goes on when the tab is left, and a tab that is opened again shows it. */
 function workOn(agent: string, server: string) {
-  const key = `${agent}\n${server}`
+  const key = keyOfServer(agent, server)
   const work = works.get(key) ?? useBusy<MaintenanceWork>()
   works.set(key, work)
   return work
