@@ -4,4 +4,4 @@ import type { Failure } from '../protocol/envelope'
 const OWN_ERRORS = ['expired', 'unsent', 'lost', 'unreadable', 'too_long']
 
 /** The agent itself said no. Else it may still answer: it was away, too slow or not understood. */
-export const isRefused = ({ error }: Failure) => !OWN_ERRORS.includes(error)
+export const isRefused = ({ error, mayBeDone }: Failure) => !mayBeDone && !OWN_ERRORS.includes(error)

@@ -3,7 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { StoredConnection } from '@/bridge/channels'
 import { askAgent } from '../asking/askAgent'
+import { isRefused } from '../asking/isRefused'
 import { outsideAddresses } from '@/bridge/outsideAddresses'
+import type { Failure } from '../protocol/envelope'
 import { useSettingsStore } from '../stores/settings'
 import { type AgentOptions, type SimulatedAgent, startAgent } from '../../../simulator/agent/agent'
 import { loseSocket, reconnect } from './agentSocket'
@@ -343,7 +345,9 @@ it('answers every request, whatever becomes of it', async () => {
   })
 
   agent.answer('server_kill', { status: undefined }) // neither a yes nor a no
-  expect(await askAgent('Alpha', 'server_kill', { server: 'dayz' })).toMatchObject({ mayBeDone: true })
+  const open = await askAgent('Alpha', 'server_kill', { server: 'dayz' })
+  expect(open).toMatchObject({ mayBeDone: true })
+  expect(isRefused(open as Failure)).toBe(false)
 
   agent.delay('servers', 60)
   const answered = record.latencies.length

@@ -86,7 +86,7 @@ export const useActionsStore = defineStore('actions', () => {
   }
 
   /** Ends a server at once; `kill` asks its agent for that. After a refusal, what is under way goes on as before. */
-  async function runServerKill<Result extends { status: string; error?: string }>(
+  async function runServerKill<Result extends { status: string; mayBeDone?: boolean }>(
     [agent, serverId]: Server,
     kill: () => Promise<Result>,
   ) {
@@ -96,7 +96,7 @@ export const useActionsStore = defineStore('actions', () => {
     killedTargets.value[key] = true
     try {
       const outcome = await holdAgent(agent, kill())
-      if (action && outcome.status === 'error' && outcome.error !== 'expired') action.killed = false
+      if (action && outcome.status === 'error' && !outcome.mayBeDone) action.killed = false
       return outcome
     } finally {
       delete killedTargets.value[key]

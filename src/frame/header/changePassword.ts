@@ -13,7 +13,7 @@ export async function changePassword(
 ): Promise<Failure | undefined> {
   const { name, username, statusURL } = connection
   const reply = await askAgent(name, 'password', { target_user: username, password })
-  if (reply.status !== 'ok' && reply.error !== 'expired') return reply
+  if (reply.status !== 'ok' && !reply.mayBeDone) return reply
 
   // An agent that is slow to answer may have changed it all the same: only a sign-in tells.
   const { ok, reason } = await probeAgentCredentials(statusURL, username, password)
