@@ -181,6 +181,18 @@ test('a plug-in that arrives brings its tab', async ({ app, agent }) => {
   await app.missesText('Steam CDN')
   const outcome = app.page.getByText('steamdownloader updated to 1.4.0.')
   await expect.poll(() => outcome.count()).toBe(2) // there, and wherever the operator is
+
+  agent.plugins[0]!.version = '1.3.0'
+  const download = agent.hold('plugin_download')
+  await app.press('Plugin actions: steamdownloader')
+  await app.press('Update')
+  await agent.received('plugin_download', 2)
+  await app.open('/')
+  await app.openAgent('settings')
+  await app.press('Plugins')
+  await app.sees('1.3.0')
+  download.release()
+  await app.missesText('1.3.0') // though the list that began it has gone
 })
 
 describe('with the firewall of a Linux host', () => {

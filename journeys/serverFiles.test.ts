@@ -99,6 +99,22 @@ test('files are made, copied, renamed, moved and deleted, and nothing is replace
   expect(server.files.has('scripts')).toBe(false)
 })
 
+test('an archive that is ready after its tab was left shows in the one that is open then', async ({
+  app,
+  agent,
+}) => {
+  const server = agent.addServer({ files: { 'logs/a.log': 'a' } })
+  await app.openServer(server.id, 'Files')
+  const packing = agent.hold('file_zip')
+  await chooseFor(app, 'logs', 'Create ZIP Archive')
+  await agent.received('file_zip')
+  await app.press('Overview')
+  await app.openServer(server.id, 'Files')
+  await line(app, 'logs').waitFor()
+  packing.release()
+  await line(app, 'logs.zip').waitFor()
+})
+
 test('what is told about a file goes with its line', async ({ app, agent }) => {
   const server = agent.addServer({ files: { 'logs/a.log': 'Log start' } })
   await app.openServer(server.id, 'Files')

@@ -7,6 +7,7 @@ import { aboutAgent, aboutServer } from '../servers/about'
 import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
 import { useBusy } from './useBusy'
+import { useReread } from './useReread'
 
 /** Something that an operator does to an agent. `Subject` is what it is done to, such as the line of a list. */
 interface Description<Reply, Subject extends unknown[]> {
@@ -53,9 +54,13 @@ export interface Operation<Subject extends unknown[] = []> {
 export function useOperation<Reply extends { status: 'ok' }, Subject extends unknown[]>(
   description: Description<Reply, Subject>,
 ) {
-  const { question, started, request, done, failed, names, duration, reread, then } = description
+  const { question, started, request, done, failed, names, duration, then } = description
   const { run: hold } = useBusy()
   const { agent, server } = hasInjectionContext() ? inject(screenScope, {}) : {}
+  const reread =
+    agent && description.reread
+      ? useReread([failed, agent, server].join('\n'), description.reread)
+      : description.reread
 
   async function carryOut(subject: Subject) {
     if (question && !(await question(...subject))) return false

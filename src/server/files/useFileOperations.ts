@@ -1,6 +1,8 @@
 import type { Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
+import { useLatest } from '@/core/asking/useLatest'
+import { useReread } from '@/core/asking/useReread'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify as showNotice } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
@@ -8,6 +10,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import { aboutServer } from '@/core/servers/about'
 import { findFileAfterLoss } from '@/core/servers/fileFacts'
 import { onFileWritten, tellFileWritten } from '@/core/servers/filesWritten'
+import { keyOfServer } from '@/core/servers/keyOfServer'
 import {
   baseName,
   folderOf,
@@ -46,8 +49,10 @@ interface Screen {
 
 /** What an operator does with the files of a server. The tree changes once the agent has done it. */
 export function useFileOperations(screen: Screen) {
-  const { agent, server, tree, refresh, selected, input, confirm } = screen
+  const { agent, server, tree, selected, input, confirm } = screen
   const separator = separatorOf(agent)
+  const isOpen = useLatest()()
+  const refresh = useReread(`files\n${keyOfServer(agent, server)}`, screen.refresh)
 
   /** The operator may be elsewhere when the agent has answered. */
   const notify = (notice: Parameters<typeof showNotice>[0]) =>
@@ -100,7 +105,8 @@ export function useFileOperations(screen: Screen) {
 
   function show(folder: string, node: Omit<FileTreeNode, 'path'>) {
     const path = pathIn(folder, node.name, separator)
-    tree.value = withNode(tree.value ?? [], folder, separator, { ...node, path })
+    if (isOpen()) tree.value = withNode(tree.value ?? [], folder, separator, { ...node, path })
+    else void refresh() // the tab may have been opened again
     if (path === selected.value) void screen.reread()
     if (!node.children) tellFileWritten({ agent, server, filepath: path })
   }

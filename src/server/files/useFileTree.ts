@@ -93,6 +93,7 @@ export function useFileTree(agent: string, server: string) {
   async function refresh() {
     if (!tree.value) return load()
     const isLatest = begin()
+    if (!isLatest()) return // the tab was left
     repeats.stop()
     isRefreshing.value = true
     const found = await listFolder(agent, server, { timeoutMs: 15_000 })
