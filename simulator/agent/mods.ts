@@ -154,7 +154,7 @@ export const modActions: ActionsOf<ModActions> = {
     bind(server, {
       ...{
         mod_id: entity_id,
-        folder: universe === 'umod' ? name : `@${name ?? mod.name}`,
+        folder: universe === 'umod' ? name : `@${String(name ?? mod.name).replace(/^@/, '')}`,
         server_mod,
         version: mod.version,
       },
