@@ -209,7 +209,7 @@ test('a re-index goes on through a lost connection and names the mod that is gon
   const removal = agent.hold('remove_mod', { when: ({ entity_id }) => entity_id === 'B2', times: 1 })
   await app.press('Reindex mod list')
   await app.press('Yes')
-  await expect.poll(() => server.gameConfig.game).toMatchObject({ mods: { length: 2 } })
+  await agent.received('remove_mod', 2)
   agent.hangUp()
   await app.sees('An error occurred while updating mods')
   await app.sees('Mod B2: B2, v1.0 ([mod-error] No such mod)')
