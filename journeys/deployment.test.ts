@@ -1,5 +1,6 @@
 import { describe } from 'vitest'
 import { textFromBase64 } from '@/core/values/base64'
+import type { App } from './harness/app'
 import { expect, test } from './harness/test'
 
 const ID = 'Enter Server ID (4-24 characters)'
@@ -95,6 +96,15 @@ test('ports that a colleague takes in the meantime are found before a server get
   await app.sees('"weekly" deployed')
 })
 
+/** Fills in a DayZ server with the id, as far as the choice of a template. */
+async function openTemplate(app: App, id: string) {
+  await app.openAgent('server/deploy')
+  await app.press('DayZ, PC')
+  await app.fill(ID, id)
+  await app.sees('Server is ready to deploy')
+  await app.press('Deploy from template')
+}
+
 test('an operator works elsewhere during a deployment, and finds a code for its missing mods', async ({
   app,
   agent,
@@ -106,11 +116,7 @@ test('an operator works elsewhere during a deployment, and finds a code for its 
     { mod_id: 111, folder: '@CF', level: 0 },
   ]
   agent.addServer({ id: 'model', record: { mods, environment: { priorityServer: 'vip' } } })
-  await app.openAgent('server/deploy')
-  await app.press('DayZ, PC')
-  await app.fill(ID, 'copy-1')
-  await app.sees('Server is ready to deploy')
-  await app.press('Deploy from template')
+  await openTemplate(app, 'copy-1')
   await app.choose('Template Configuration', 'model')
   await app.press('Confirm')
   await app.sees('Template configuration is ready')
@@ -142,11 +148,7 @@ test('a template that fails takes no server away that somebody has started meanw
   agent,
 }) => {
   agent.addServer({ id: 'source', title: 'dayz_pc' })
-  await app.openAgent('server/deploy')
-  await app.press('DayZ, PC')
-  await app.fill(ID, 'early')
-  await app.sees('Server is ready to deploy')
-  await app.press('Deploy from template')
+  await openTemplate(app, 'early')
   await app.choose('Template Configuration', 'source')
   await app.press('Confirm')
   const isStarted = () => (agent.server('early').record.state = 'server.running')
@@ -166,12 +168,8 @@ test('a dravel.cfg brings its settings, and its mods one after another', async (
   agent.refuse('download_mod', 'steam-error', 'No such item', { when: ({ entity_id }) => entity_id === 222 })
   agent.mods.add(111, { isDownloaded: false })
 
-  await app.openAgent('server/deploy')
+  await openTemplate(app, 'moved')
   await app.page.evaluate(() => exfunctions.requestModList('dayz', false))
-  await app.press('DayZ, PC')
-  await app.fill(ID, 'moved')
-  await app.sees('Server is ready to deploy')
-  await app.press('Deploy from template')
   await app.press('dravel.cfg')
   const config = {
     ...{ debug: {}, general: { logrotate: true, keep_logs: 3 }, backup: { startup: true }, server: {} },
