@@ -25,8 +25,8 @@ export async function askAgent<Action extends AgentAction>(
     const reply = await sendRequest(agent, request, timeoutMs)
     const answer = answerOf<Action>(reply)
     // Without a status, and without a reason, it says neither yes nor no.
-    const isOpen =
-      answer.status === 'error' && (answer.error === 'expired' || !(reply.status || answer.error))
+    const saysNothing = answer.status === 'error' && !(reply.status || answer.error || answer.details)
+    const isOpen = saysNothing || (answer.status === 'error' && answer.error === 'expired')
     return isOpen && changesSomething(action) ? { ...answer, mayBeDone: true } : answer
   } catch (cause) {
     return { status: 'error', error: 'unsent', details: (cause as Error).message }

@@ -348,6 +348,10 @@ it('answers every request, whatever becomes of it', async () => {
   const open = await askAgent('Alpha', 'server_kill', { server: 'dayz' })
   expect(open).toMatchObject({ mayBeDone: true })
   expect(isRefused(open as Failure)).toBe(false)
+  agent.answer('server_kill', { status: undefined, message: 'It hangs' })
+  const refused = await askAgent('Alpha', 'server_kill', { server: 'dayz' })
+  expect(refused).toMatchObject({ status: 'error', details: 'It hangs' })
+  expect(refused).not.toHaveProperty('mayBeDone')
 
   agent.delay('servers', 60)
   const answered = record.latencies.length
