@@ -107,6 +107,13 @@ export default ts.config(
     languageOptions: { globals: { ...globals.browser, ...globals.node } },
     rules: {
       'no-undef': 'off', // the compiler knows better
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'ObjectExpression > SpreadElement > ObjectExpression',
+          message: 'Write its members out: the compiler finds no misspelt one in a literal that is spread.',
+        },
+      ],
       'no-empty-pattern': ['error', { allowObjectPatternsAsParameters: true }], // fixtures that need no other
       'vue/multi-word-component-names': 'off',
       'vue/require-default-prop': 'off',

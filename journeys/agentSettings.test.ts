@@ -31,12 +31,13 @@ test('an operator plans a weekly task step by step, changes it and reads its run
   await app.sees('Task created')
   const [task] = agent.tasks
   expect(task).toMatchObject({
-    ...{ task_type: 'task.operation', operation: 'backup.create', server: server.id, enabled: true },
-    ...{
-      schedule: '0 0 4 * * 0,3',
-      schedule_type: 'schedule.cron',
-      parameters: { keep: 14, compress: true },
-    },
+    task_type: 'task.operation',
+    operation: 'backup.create',
+    server: server.id,
+    enabled: true,
+    schedule: '0 0 4 * * 0,3',
+    schedule_type: 'schedule.cron',
+    parameters: { keep: 14, compress: true },
   })
 
   await app.press('backup.create')
@@ -74,8 +75,15 @@ test('a script gets the argument that was typed last, too', async ({ app, agent 
 
 test('an operator gives a backup target a new secret, and only that is sent', async ({ app, agent }) => {
   agent.backupTargets.push({
-    ...{ id: 's3-1', type: 's3', mode: 'path', endpoint: 'https://s3.example/', bucket: 'game-backups' },
-    ...{ access_key: 'KEY', secret_key: 'old', bytes_stored: 2048, status: 'ok' },
+    id: 's3-1',
+    type: 's3',
+    mode: 'path',
+    endpoint: 'https://s3.example/',
+    bucket: 'game-backups',
+    access_key: 'KEY',
+    secret_key: 'old',
+    bytes_stored: 2048,
+    status: 'ok',
   })
   await app.openAgent('settings')
   await app.press('Backup Targets')
@@ -202,8 +210,13 @@ describe('with the firewall of a Linux host', () => {
 
   test('a rule is known by its comment', async ({ app, agent }) => {
     agent.firewallRules.push({
-      ...{ name: 'TXVelmora_dayz', description: 'TXVelmora_dayz', direction: 'in', action: 'allow' },
-      ...{ protocol: 'udp', local_port: '2302', local_addr: 'any' },
+      name: 'TXVelmora_dayz',
+      description: 'TXVelmora_dayz',
+      direction: 'in',
+      action: 'allow',
+      protocol: 'udp',
+      local_port: '2302',
+      local_addr: 'any',
     })
     agent.addServer({ id: 'dayz' })
     await app.openAgent('settings')
@@ -242,12 +255,21 @@ describe('with the firewall of a Linux host', () => {
     agent,
   }) => {
     agent.tasks.push({
-      ...{ task_id: 't', task_type: 'task.script', executor: 'bash', file: 'clean.sh', enabled: true },
-      ...{ schedule: '0 0 4 * * *', schedule_type: 'schedule.cron' },
+      task_id: 't',
+      task_type: 'task.script',
+      executor: 'bash',
+      file: 'clean.sh',
+      enabled: true,
+      schedule: '0 0 4 * * *',
+      schedule_type: 'schedule.cron',
     })
     agent.firewallRules.push({
-      ...{ description: 'Panel', direction: 'in', action: 'allow', protocol: 'tcp' },
-      ...{ local_port: '443', local_addr: 'any' },
+      description: 'Panel',
+      direction: 'in',
+      action: 'allow',
+      protocol: 'tcp',
+      local_port: '443',
+      local_addr: 'any',
     })
     agent.users.roles.push({ name: 'moderators', permissions: ['server.view'], servers: [] })
     const before = structuredClone({

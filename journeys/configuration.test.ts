@@ -33,8 +33,10 @@ test('an operator saves a DayZ configuration, and the warning about it goes away
       server: server.id,
       hotreload: false,
       content: {
-        ...{ ...dayz.gameConfig, hostname: 'Velmora\\n' },
-        ...{ passwordAdmin: 'geheim', maxPlayers: 200 },
+        ...dayz.gameConfig,
+        hostname: 'Velmora\\n',
+        passwordAdmin: 'geheim',
+        maxPlayers: 200,
       },
     },
   ])
@@ -186,8 +188,11 @@ test('a game without a form shows its file, with a port that only the settings c
   await app.press('Save')
   await app.sees('Game server configuration updated')
   expect(server.gameConfig).toEqual({
-    ...{ ServerName: 'Navezgane 2\\nWelcome', EACEnabled: 'FALSE', steamQueryPort: 26900 },
-    ...{ ServerVisibility: 3, MaxPlayers: 'many' },
+    ServerName: 'Navezgane 2\\nWelcome',
+    EACEnabled: 'FALSE',
+    steamQueryPort: 26900,
+    ServerVisibility: 3,
+    MaxPlayers: 'many',
   })
 })
 

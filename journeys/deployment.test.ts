@@ -28,7 +28,8 @@ test('an operator gets from an empty host to a running DayZ server', async ({ ap
   await expect.poll(() => server.state).toBe('server.running')
   expect(server.gameConfig).toMatchObject({ logFile: 'server_console.log', maxPlayers: 60 })
   expect(server.record.process).toMatchObject({
-    ...{ ports: { game: 2302, query: 2303, rcon: 2305 }, launch_params: ['-dologs', '-adminlog'] },
+    ports: { game: 2302, query: 2303, rcon: 2305 },
+    launch_params: ['-dologs', '-adminlog'],
     try_interactive_execution: true,
   })
 })
@@ -172,8 +173,12 @@ test('a dravel.cfg brings its settings, and its mods one after another', async (
   await app.page.evaluate(() => exfunctions.requestModList('dayz', false))
   await app.press('dravel.cfg')
   const config = {
-    ...{ debug: {}, general: { logrotate: true, keep_logs: 3 }, backup: { startup: true }, server: {} },
-    ...{ process: { affinity: { enabled: true, mask: 3 } }, torvex: { service_id: 'vip' } },
+    debug: {},
+    general: { logrotate: true, keep_logs: 3 },
+    backup: { startup: true },
+    server: {},
+    process: { affinity: { enabled: true, mask: 3 } },
+    torvex: { service_id: 'vip' },
     mods: [
       { file_id: '222', directory: '@Tents' },
       { file_id: 111, directory: '@CF', server_side: true },

@@ -59,8 +59,13 @@ test('a newcomer chooses a region and connects the first agent, after some wrong
   await app.rowWith('Kln-game-host').sees('Connected')
   expect(await savedAgents(app)).toEqual([
     {
-      ...{ name: 'Kln-game-host', displayName: 'Kln-game-host', url: agent.url, username, password },
-      ...{ hierarchy: 0, autoConnect: false },
+      name: 'Kln-game-host',
+      displayName: 'Kln-game-host',
+      url: agent.url,
+      username,
+      password,
+      hierarchy: 0,
+      autoConnect: false,
     },
   ])
 

@@ -161,7 +161,10 @@ describe.each(['desktop', 'browser'] as const)('with a second agent that waits, 
   test.override('mode', mode)
   test.override('stored', ({ agent }) => ({
     agents: [AGENT, 'second'].map(name => ({
-      ...{ name, url: agent.url, ...agent.credentials, autoConnect: name === AGENT },
+      name,
+      url: agent.url,
+      ...agent.credentials,
+      autoConnect: name === AGENT,
     })),
   }))
 

@@ -91,7 +91,8 @@ test('root runs a command on the host and sees how it ended', async ({ app, agen
   await shell.sees('ipconfig: not found')
   await shell.sees('exit: 127')
   expect(agent.requestsFor('system_command').at(-1)).toEqual({
-    ...{ executor: 'bash', single_line_command: 'ipconfig' },
+    executor: 'bash',
+    single_line_command: 'ipconfig',
   })
 
   agent.refuse('system_command', 'shell-disabled', 'The agent runs no commands')

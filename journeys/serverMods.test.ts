@@ -282,7 +282,9 @@ test('Project Zomboid items are switched in parts, refreshed and imported', asyn
   agent.mods.add(51, { title: 'pzomboid', name: 'Kitchens' })
   agent.mods.read(51)
   const server = agent.addServer({
-    ...{ id: 'knox', title: 'pzomboid', state: 'server.running' },
+    id: 'knox',
+    title: 'pzomboid',
+    state: 'server.running',
     record: { mods: [{ mod_id: 51, folder: 'Kitchens', level: 0, server_mod: false }] },
   })
   agent.mods.writesDetailsAsText = true

@@ -46,7 +46,8 @@ test('a first press counts although it moves the page, and ports change places',
   await save(app)
   await app.sees('Configuration updated')
   expect(dayz.record.process).toMatchObject({
-    ...{ launch_params: ['-adminlog'], launch_on_startup: true },
+    launch_params: ['-adminlog'],
+    launch_on_startup: true,
     ports: { game: 2303, query: 2302 },
   })
 })
@@ -148,11 +149,15 @@ test('an operator plans how players are warned and kicked', async ({ app, agent 
   await app.sees('Configuration updated')
   expect(dayz.record.game?.notifications).toEqual({
     shutdown: {
-      ...{ enabled: true, timer: 300, interval: 5, message: 'Server is restarting in {{countdown}} seconds' },
+      enabled: true,
+      timer: 300,
+      interval: 5,
+      message: 'Server is restarting in {{countdown}} seconds',
       kick: { engage: true, timer: 150, message: 'Server is stopping' },
       lock: { engage: false, timer: 60 },
     },
-    ...{ update_game: null, update_mod: null },
+    update_game: null,
+    update_mod: null,
   })
 })
 
@@ -186,7 +191,10 @@ test('a wipe is planned for every week, and can be had at once', async ({ app, a
   await save(app)
   await app.sees('Configuration updated')
   expect(dayz.record.features?.storage_wipe).toMatchObject({
-    ...{ enabled: true, cron: true, schedule: '0 0 4 * * 0,3', dayz: { flag: 'persistence' } },
+    enabled: true,
+    cron: true,
+    schedule: '0 0 4 * * 0,3',
+    dayz: { flag: 'persistence' },
   })
 
   await app.press('Maintenance')

@@ -122,16 +122,30 @@ test('webhooks, tasks and firewall rules keep what a colleague has changed of th
   openTwo,
 }) => {
   agent.webhooks.push({
-    ...{ id: 1, event: 'server.started', url: 'https://hooks.example/a', retry: true, timeout: 60 },
-    ...{ headers: '{"X-Team":"day"}', payload: '{"text":"up"}' },
+    id: 1,
+    event: 'server.started',
+    url: 'https://hooks.example/a',
+    retry: true,
+    timeout: 60,
+    headers: '{"X-Team":"day"}',
+    payload: '{"text":"up"}',
   })
   agent.tasks.push({
-    ...{ task_id: 't', task_type: 'task.script', executor: 'bash', file: 'clean.sh', enabled: true },
-    ...{ schedule: '0 0 4 * * *', schedule_type: 'schedule.cron' },
+    task_id: 't',
+    task_type: 'task.script',
+    executor: 'bash',
+    file: 'clean.sh',
+    enabled: true,
+    schedule: '0 0 4 * * *',
+    schedule_type: 'schedule.cron',
   })
   agent.firewallRules.push({
-    ...{ description: 'Panel', direction: 'in', action: 'allow', protocol: 'tcp' },
-    ...{ local_port: '443', local_addr: 'any' },
+    description: 'Panel',
+    direction: 'in',
+    action: 'allow',
+    protocol: 'tcp',
+    local_port: '443',
+    local_addr: 'any',
   })
   const managers = await openTwo({
     localStorage: { velmora_manager_feature_flags: '{"firewall_manager_linux":true}' },

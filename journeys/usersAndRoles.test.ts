@@ -95,8 +95,12 @@ test('a role is made and restricted to a server, and the audit log tells of it w
   expect(role()!.permissions).toEqual(expect.arrayContaining(['user.whoami', 'server.rcon', 'server.view']))
 
   agent.auditEvents.push({
-    ...{ date: Math.floor(Date.now() / 1000) + 1, action: 'steam_authorize', user: 'ilse', session: 's' },
-    ...{ ip_address: '192.0.2.14', parameters: { username: 'a', auth_code: 'F7K2' } },
+    date: Math.floor(Date.now() / 1000) + 1,
+    action: 'steam_authorize',
+    user: 'ilse',
+    session: 's',
+    ip_address: '192.0.2.14',
+    parameters: { username: 'a', auth_code: 'F7K2' },
   })
   await app.press('Audit Log')
   await app.rowWith('steam_authorize').press('Toggle details')

@@ -36,8 +36,14 @@ test('a newcomer has a message sent to Discord', async ({ app, agent, outside })
   await app.sees('WebHook created')
   expect(agent.webhooks).toMatchObject([
     {
-      ...{ url: address, event: 'server.stopped', category: 'server', filter: ['dayz-1'] },
-      ...{ filter_type: 'server', headers: '{"Content-Type":"application/json"}', retry: true, timeout: 60 },
+      url: address,
+      event: 'server.stopped',
+      category: 'server',
+      filter: ['dayz-1'],
+      filter_type: 'server',
+      headers: '{"Content-Type":"application/json"}',
+      retry: true,
+      timeout: 60,
     },
   ])
   expect(JSON.parse(agent.webhooks[0]!.payload!).embeds[0]).toMatchObject({
@@ -136,8 +142,13 @@ test('deliveries come in pages, and those of a refused hook are said to be missi
   const now = Math.floor(Date.now() / 1000)
   for (let id = 1; id <= 11; id++)
     agent.webhookDeliveries.push({
-      ...{ id, webhook: 7, event: 'server.started', status: 'success', date: now - id },
-      ...{ payload: `payload ${id}`, response: 'fine' },
+      id,
+      webhook: 7,
+      event: 'server.started',
+      status: 'success',
+      date: now - id,
+      payload: `payload ${id}`,
+      response: 'fine',
     })
   agent.refuse('list_webhook_deliveries', 'database-busy', '', { when: ({ webhook }) => webhook === 8 })
 

@@ -20,8 +20,12 @@ Object.assign(outside.replies, demoCatalogues())
 const hosts = await startDemoHosts()
 const userData = await createUserData(
   hosts.map(({ name, agent }, hierarchy) => ({
-    ...{ name, displayName: name, url: agent.url, ...agent.credentials },
-    ...{ hierarchy, autoConnect: true },
+    name,
+    displayName: name,
+    url: agent.url,
+    ...agent.credentials,
+    hierarchy,
+    autoConnect: true,
   })),
 )
 console.log('Opening Velmora Manager beside three simulated hosts. Nothing here touches your own agents.')

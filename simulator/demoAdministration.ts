@@ -16,7 +16,11 @@ export function fillAdministration(agent: SimulatedAgent) {
   agent.users.add({ name: 'marek', roles: ['default', 'moderators'] })
   const audit = (user: string, action: string, minutesAgo: number, parameters: object = {}) =>
     agent.auditEvents.push({
-      ...{ user, action, parameters, session: `session-${user}`, ip_address: '192.0.2.14' },
+      user,
+      action,
+      parameters,
+      session: `session-${user}`,
+      ip_address: '192.0.2.14',
       date: now - minutesAgo * 60,
     })
   audit('ilse', 'server_restart', 12, { server })
@@ -25,21 +29,43 @@ export function fillAdministration(agent: SimulatedAgent) {
   const schedule = { schedule_type: 'schedule.cron', enabled: true, server }
   agent.tasks.push(
     {
-      ...{ ...schedule, task_id: 'nightly-restart', task_type: 'task.operation', state: 'scheduled' },
-      ...{ operation: 'server.restart', schedule: '0 0 5 * * *', parameters: {} },
+      ...schedule,
+      task_id: 'nightly-restart',
+      task_type: 'task.operation',
+      state: 'scheduled',
+      operation: 'server.restart',
+      schedule: '0 0 5 * * *',
+      parameters: {},
     },
     {
-      ...{ ...schedule, task_id: 'clean-logs', task_type: 'task.script', state: 'scheduled' },
-      ...{ executor: 'bash', file: 'clean-logs.sh', schedule: '0 30 4 * * 1', parameters: ['--keep', '14'] },
+      ...schedule,
+      task_id: 'clean-logs',
+      task_type: 'task.script',
+      state: 'scheduled',
+      executor: 'bash',
+      file: 'clean-logs.sh',
+      schedule: '0 30 4 * * 1',
+      parameters: ['--keep', '14'],
     },
   )
   agent.taskExecutions.push({
-    ...{ task_id: 'clean-logs', status: 'success', date: now - 40_000, script_file: 'clean-logs.sh' },
-    ...{ stdout: 'Removed 18 files\n', stderr: '' },
+    task_id: 'clean-logs',
+    status: 'success',
+    date: now - 40_000,
+    script_file: 'clean-logs.sh',
+    stdout: 'Removed 18 files\n',
+    stderr: '',
   })
   agent.firewallRules.push({
-    ...{ name: `TXVelmora_${server}`, description: `TXVelmora_${server}`, direction: 'in', action: 'allow' },
-    ...{ protocol: 'udp', local_port: '2302', remote_port: 'any', local_addr: 'any', remote_addr: 'any' },
+    name: `TXVelmora_${server}`,
+    description: `TXVelmora_${server}`,
+    direction: 'in',
+    action: 'allow',
+    protocol: 'udp',
+    local_port: '2302',
+    remote_port: 'any',
+    local_addr: 'any',
+    remote_addr: 'any',
   })
 
   for (const [name, port] of [
@@ -48,48 +74,69 @@ export function fillAdministration(agent: SimulatedAgent) {
     ['Remote desktop', '3389'],
   ] as const)
     agent.firewallRules.push({
-      ...{ name, description: name, direction: 'in', action: port === '3389' ? 'block' : 'allow' },
-      ...{ protocol: port === '9987' ? 'udp' : 'tcp', local_port: port, local_addr: 'any' },
+      name,
+      description: name,
+      direction: 'in',
+      action: port === '3389' ? 'block' : 'allow',
+      protocol: port === '9987' ? 'udp' : 'tcp',
+      local_port: port,
+      local_addr: 'any',
     })
 
   agent.backupTargets.push({
-    ...{ id: 's3-1', type: 's3', mode: 'path', endpoint: 'https://s3.example', bucket: 'game-backups' },
-    ...{ access_key: 'DEMO', secret_key: 'simulated', bytes_stored: 48_318_382_080, status: 'ok' },
+    id: 's3-1',
+    type: 's3',
+    mode: 'path',
+    endpoint: 'https://s3.example',
+    bucket: 'game-backups',
+    access_key: 'DEMO',
+    secret_key: 'simulated',
+    bytes_stored: 48_318_382_080,
+    status: 'ok',
   })
   const hook = { filter: [], filter_type: 'server', headers: '{}', retry: true, timeout: 60 }
   agent.webhooks.push(
     {
-      ...{
-        ...hook,
-        id: 9,
-        url: 'https://hooks.example/servers',
-        event: 'server.started',
-        category: 'server',
-      },
-      ...{ headers: '{"X-Team":"night-shift"}', payload: '{"text":"{{server_name}} is up"}' },
+      ...hook,
+      id: 9,
+      url: 'https://hooks.example/servers',
+      event: 'server.started',
+      category: 'server',
+      headers: '{"X-Team":"night-shift"}',
+      payload: '{"text":"{{server_name}} is up"}',
     },
     {
-      ...{ ...hook, id: 12, event: 'server.stopped', category: 'server', filter: [server] },
+      ...hook,
+      id: 12,
+      event: 'server.stopped',
+      category: 'server',
+      filter: [server],
       url: 'https://discord.com/api/webhooks/1/demo',
       payload: '{"embeds":[{"title":"Server stopped","description":"{{server}} stopped: {{reason}}"}]}',
     },
     {
-      ...{ ...hook, id: 14, url: 'https://audit.example/all', event: '*', category: '*', filter_type: '' },
-      ...{ payload: '{}', retry: false, timeout: 15 },
+      ...hook,
+      id: 14,
+      url: 'https://audit.example/all',
+      event: '*',
+      category: '*',
+      filter_type: '',
+      payload: '{}',
+      retry: false,
+      timeout: 15,
     },
   )
   for (let count = 0; count < 26; count++) {
     const [event, webhook] = count % 3 ? ['server.started', 9] : ['server.stopped', 12]
     const failed = count % 11 === 3
     agent.webhookDeliveries.push({
-      ...{
-        id: 18_422 - count,
-        webhook,
-        event,
-        status: failed ? 'error' : 'success',
-        date: now - count * 3_000,
-      },
-      ...{ payload: `{"text":"${event}"}`, response: failed ? 'HTTP 503' : 'ok' },
+      id: 18_422 - count,
+      webhook,
+      event,
+      status: failed ? 'error' : 'success',
+      date: now - count * 3_000,
+      payload: `{"text":"${event}"}`,
+      response: failed ? 'HTTP 503' : 'ok',
     })
   }
   agent.steam.accounts.push({ username: 'velmora_demo', region: 'DE', ready: true, expires: now + 9_000_000 })

@@ -53,7 +53,8 @@ export function demoCatalogues(): Record<string, { body: unknown }> {
     ...Array.from({ length }, (_, place) => ({
       id: FIRST_ID + ID_STEP * place,
       title: `${pick(seasons, place)} ${pick(things, place >> 3)} ${pick(kinds, place >> 6)} ${place % 97}`,
-      ...{ v: versionAt(place), updated },
+      v: versionAt(place),
+      updated,
     })),
   ]
   return {

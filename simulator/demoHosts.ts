@@ -15,7 +15,9 @@ export async function startDemoHosts(): Promise<{ name: string; agent: Simulated
   addServer(frankfurt, dayz, { id: 'chernarus-public', name: 'Chernarus, public', state: 'server.running' })
   addServer(frankfurt, dayz, { id: 'livonia-hardcore', name: 'Livonia, hardcore', state: 'server.running' })
   const weekly = addServer(frankfurt, rust, {
-    ...{ id: 'rust-weekly', name: 'Rust, weekly wipe', state: 'server.running' },
+    id: 'rust-weekly',
+    name: 'Rust, weekly wipe',
+    state: 'server.running',
   })
   weekly.record.features = {
     storage_wipe: { enabled: true, cron: true, schedule: '0 0 18 * * 4', rust: { flag: 'world' } },
@@ -116,7 +118,11 @@ function bindMods(agent: SimulatedAgent, { record, files }: SimulatedServer) {
     }
     record.game = { ...record.game, plugin_manager: { oxide } }
     record.mods = ['kits-pack-0', 'backpacks-pack-1', 'zones-pack-2'].map((id, level) => ({
-      ...{ mod_id: id, folder: id, level, server_mod: true, universe: 'umod' },
+      mod_id: id,
+      folder: id,
+      level,
+      server_mod: true,
+      universe: 'umod',
       metadata: level === 2 ? 'custom_oxide_mod' : undefined,
     }))
   }

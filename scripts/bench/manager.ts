@@ -9,8 +9,12 @@ import { startManager } from '../../src/main/start'
 export async function openManager(agents: SimulatedAgent[], outside: OutsideServices) {
   const userData = await createUserData(
     agents.map((agent, hierarchy) => ({
-      ...{ name: `agent-${hierarchy}`, displayName: `Agent ${hierarchy}`, url: agent.url },
-      ...{ ...agent.credentials, hierarchy, autoConnect: true },
+      name: `agent-${hierarchy}`,
+      displayName: `Agent ${hierarchy}`,
+      url: agent.url,
+      ...agent.credentials,
+      hierarchy,
+      autoConnect: true,
     })),
   )
   const manager = await startManager({

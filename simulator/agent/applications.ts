@@ -16,19 +16,33 @@ export interface SimulatedApplication extends ApplicationInstance {
 const offered: Record<string, Record<string, OfferedApplication>> = {
   mysql: {
     '8.0.36': {
-      ...{ name: 'MySQL', version: '8.0.36', type: 'database', category: 'database', family: 'mysql' },
-      ...{ os_availability: ['windows', 'linux'], os_specifics: {} },
+      name: 'MySQL',
+      version: '8.0.36',
+      type: 'database',
+      category: 'database',
+      family: 'mysql',
+      os_availability: ['windows', 'linux'],
+      os_specifics: {},
     },
     '5.7.44': {
-      ...{ name: 'MySQL', version: '5.7.44', type: 'database', category: 'database', family: 'mysql' },
+      name: 'MySQL',
+      version: '5.7.44',
+      type: 'database',
+      category: 'database',
+      family: 'mysql',
       os_availability: ['windows', 'linux'],
       os_specifics: { linux: { deprecated: true, unsupported_debian_releases: [12] } },
     },
   },
   vsftpd: {
     '3.0.5': {
-      ...{ name: 'FTP Server', version: '3.0.5', type: 'ftp', category: 'ftp', family: 'ftp' },
-      ...{ os_availability: ['linux'], os_specifics: { linux: { system_wide: true } } },
+      name: 'FTP Server',
+      version: '3.0.5',
+      type: 'ftp',
+      category: 'ftp',
+      family: 'ftp',
+      os_availability: ['linux'],
+      os_specifics: { linux: { system_wide: true } },
     },
   },
 }
@@ -45,7 +59,10 @@ export function newApplication(
   return {
     id,
     details: {
-      ...{ app_id: app, type: entry.type, state: 'instance.created', version: entry.version },
+      app_id: app,
+      type: entry.type,
+      state: 'instance.created',
+      version: entry.version,
       application: isDatabase
         ? { port, root_password: 'simulated-root' }
         : { port, user: 'operator', password: 'simulated-ftp', passive_ports: { from: 50_000, to: 50_100 } },

@@ -64,7 +64,10 @@ export class Downloads {
   private announce({ type, id, state, steam_cache_server, progress }: Download) {
     if (!this.areAnnounced) return
     this.agent.push({
-      ...{ action: 'download_status', type, id, steam_cache_server },
+      action: 'download_status',
+      type,
+      id,
+      steam_cache_server,
       parameters: { state, progress: state === 'progress' ? progress : undefined },
     })
   }

@@ -35,8 +35,10 @@ export class Host {
   }
   /** Windows only: what games with windows of their own need. */
   interactiveSession = {
-    ...{ session_username: 'Administrator', start_server_interactive: true },
-    ...{ start_server_as_system: false, user_is_admin: true },
+    session_username: 'Administrator',
+    start_server_interactive: true,
+    start_server_as_system: false,
+    user_is_admin: true,
   }
   readonly used = { cpu: 18, memory: 0, disk: 0, threads: 84 }
   readonly moved = { netRead: 8 * GB, netWritten: 21 * GB, diskRead: 96 * GB, diskWritten: 41 * GB }

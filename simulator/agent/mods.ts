@@ -40,8 +40,14 @@ export class ModRepository {
 
   add(id: ModId, mod: Partial<SimulatedMod> = {}): SimulatedMod {
     const added = {
-      ...{ id, name: `Mod ${id}`, version: '1', title: 'dayz_pc', isDownloaded: true },
-      ...{ updated_at: new Date().toISOString(), downloading: false, state: 'ready' },
+      id,
+      name: `Mod ${id}`,
+      version: '1',
+      title: 'dayz_pc',
+      isDownloaded: true,
+      updated_at: new Date().toISOString(),
+      downloading: false,
+      state: 'ready',
       ...mod,
     }
     this.mods.push(added)
@@ -90,7 +96,12 @@ export const modActions: ActionsOf<ModActions> = {
       mods: agent.mods.mods
         .filter(mod => mod.isDownloaded && (title === null || mod.title === title))
         .map(({ id, name, version, updated_at, downloading, state }) => ({
-          ...{ id, name, version, updated_at, downloading, state },
+          id,
+          name,
+          version,
+          updated_at,
+          downloading,
+          state,
         })),
     },
   }),
@@ -152,12 +163,10 @@ export const modActions: ActionsOf<ModActions> = {
     if (server.record.title?.startsWith('pzomboid') && !agent.mods.subitems.has(String(entity_id)))
       throw new Refusal('mod-error', 'The mod has no subitems')
     bind(server, {
-      ...{
-        mod_id: entity_id,
-        folder: universe === 'umod' ? name : `@${String(name ?? mod.name).replace(/^@/, '')}`,
-        server_mod,
-        version: mod.version,
-      },
+      mod_id: entity_id,
+      folder: universe === 'umod' ? name : `@${String(name ?? mod.name).replace(/^@/, '')}`,
+      server_mod,
+      version: mod.version,
       universe: universe === 'umod' ? 'umod' : undefined,
     })
   },
@@ -223,7 +232,9 @@ export const modActions: ActionsOf<ModActions> = {
 
   plugin_manager_install: ({ server }, { agent }) =>
     changePluginManager(agent, server, {
-      ...{ installed: true, version: '2.0.6300', installed_at: unixSeconds(new Date()) },
+      installed: true,
+      version: '2.0.6300',
+      installed_at: unixSeconds(new Date()),
       automatic_updates: false,
     }),
 

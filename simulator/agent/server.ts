@@ -345,7 +345,13 @@ export class SimulatedServer {
     this.agent.publish(this.id, 'server.metrics', {
       id: this.metrics.at(-1)?.id ?? 0, // the sample's
       date: unixSeconds(new Date()),
-      ...{ state, internal_state, runtime_since, cpu_usage, memory_usage, io, a2s },
+      state,
+      internal_state,
+      runtime_since,
+      cpu_usage,
+      memory_usage,
+      io,
+      a2s,
     })
   }
 

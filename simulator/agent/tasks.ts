@@ -59,9 +59,15 @@ export function runTask(agent: SimulatedAgent, id: string) {
   const task = find(agent, id)
   if (task.operation === 'server.restart') agent.server(task.server).restart()
   agent.taskExecutions.unshift({
-    ...{ task_id: id, status: 'success', date: unixSeconds(new Date()), server_id: task.server },
-    ...{ script_file: task.file, parameters: JSON.stringify(task.parameters ?? {}), details: '{}' },
-    ...{ stdout: `${task.file ?? task.operation} is done\n`, stderr: '' },
+    task_id: id,
+    status: 'success',
+    date: unixSeconds(new Date()),
+    server_id: task.server,
+    script_file: task.file,
+    parameters: JSON.stringify(task.parameters ?? {}),
+    details: '{}',
+    stdout: `${task.file ?? task.operation} is done\n`,
+    stderr: '',
   })
 }
 

@@ -46,7 +46,9 @@ export class Titles {
   /** As the catalogue behind the agent tells it. */
   catalogue() {
     return this.offered.map(({ title, branches, build }) => ({
-      ...{ title, type: 'steam', version: '1.0' },
+      title,
+      type: 'steam',
+      version: '1.0',
       steam: { branches, build_id: build },
     }))
   }
@@ -118,8 +120,14 @@ export const titleActions: ActionsOf<TitleActions> = {
   title_features: ({ title }, { agent }) => ({
     parameters: {
       features: {
-        ...{ A2S: true, Query: true, RCon: true, RConMessaging: true, RConKick: true },
-        ...{ InteractiveProcess: false, ServerStreamingType: 0, optional_features: [] },
+        A2S: true,
+        Query: true,
+        RCon: true,
+        RConMessaging: true,
+        RConKick: true,
+        InteractiveProcess: false,
+        ServerStreamingType: 0,
+        optional_features: [],
         ...agent.titles.features[title],
       },
     },

@@ -92,7 +92,9 @@ export const userActions: ActionsOf<UserActions> = {
     if (agent.userSpaces.some(space => space.id === id)) throw new Refusal('space-exists', `"${id}" is taken`)
     const folder = agent.host.os === 'windows' ? `C:\\velmora\\spaces\\${id}` : `/srv/velmora/spaces/${id}`
     const account = {
-      ...{ system_username: `vm_${id}`, system_password: newPassword(), system_folder: folder },
+      system_username: `vm_${id}`,
+      system_password: newPassword(),
+      system_folder: folder,
     }
     agent.userSpaces.push({ id, ...account })
     return { parameters: account }

@@ -15,7 +15,10 @@ const ofServer = { server: 'Id of the server', server_name: 'Name of the server'
 const ofMod = { mod: 'Name of the mod', mod_id: 'Id of the mod' }
 
 const serverEvent = (event: string, more: Record<string, string> = {}): WebhookEvent => ({
-  ...{ event, category: 'server', filter_type: 'server', allow_filter: true },
+  event,
+  category: 'server',
+  filter_type: 'server',
+  allow_filter: true,
   templates: templates({ ...ofServer, ...more }),
 })
 
@@ -26,11 +29,16 @@ const events: WebhookEvent[] = [
   serverEvent('server.updated_mod', ofMod),
   serverEvent('server.updated_title'),
   {
-    ...{ event: 'mod.updated', filter_type: 'title', allow_filter: true }, // this one has no category
+    event: 'mod.updated',
+    filter_type: 'title',
+    allow_filter: true, // this one has no category
     templates: templates({ title: 'Game title', ...ofMod }),
   },
   ...['session.begin', 'session.ended'].map(event => ({
-    ...{ event, category: 'agent', filter_type: 'user', allow_filter: true },
+    event,
+    category: 'agent',
+    filter_type: 'user',
+    allow_filter: true,
     templates: templates({ user: 'Who signed in', ip_address: 'From where', session: 'Id of the session' }),
   })),
 ]

@@ -6,7 +6,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { listServers } from '@/core/servers/listServers'
 import { holdServer, noteServerRecords } from '@/core/servers/liveServers'
-import { useActionsStore } from '@/core/stores/actions'
+import { useActionsStore } from '@/core/power/actions'
 
 const RELOAD_MS = 30_000
 const LET_GO_EVERY_MS = 10

@@ -72,7 +72,8 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
   })
   const fileViewers = createFileViewers()
   const mainWindow = createMainWindow({
-    ...{ settings, isPackaged },
+    settings,
+    isPackaged,
     isDevServer: !!devServer,
     hasScreen: !options.headless,
   })

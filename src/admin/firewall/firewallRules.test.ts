@@ -54,7 +54,9 @@ it('clears what the operator has cleared, but never the comment that names a Lin
   })
   expect(updateParameters(cleared, rule, ruleIdentity(rule, 'windows'), 'windows')).toEqual({
     ...common,
-    ...{ name: 'a', remote_addr: '', description: '' },
+    name: 'a',
+    remote_addr: '',
+    description: '',
   })
 })
 
@@ -64,7 +66,9 @@ it.each([
   ['nothing was edited of what has none now', { remote_addr: 'a' }, withProtocol(game, 'icmpv4'), 'icmpv4 '],
 ])('keeps ports with a protocol for them when %s', (_, edits, changes, merged) => {
   const { protocol, local_port } = mergeRules({
-    ...{ base: game, mine: { ...game, ...edits }, theirs: { ...game, ...changes } },
+    base: game,
+    mine: { ...game, ...edits },
+    theirs: { ...game, ...changes },
   })
   expect(`${protocol} ${local_port}`).toBe(merged)
 })

@@ -122,7 +122,9 @@ export function updateParameters(
 }
 
 const transportOf = ({ protocol, local_port, remote_port }: FirewallRuleForm) => ({
-  ...{ protocol, local_port, remote_port },
+  protocol,
+  local_port,
+  remote_port,
 })
 
 /**

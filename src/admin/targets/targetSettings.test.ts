@@ -3,8 +3,13 @@ import type { BackupTarget } from '@/core/protocol/backups'
 import { endpointHostLabel, healthOf, targetChanges, targetForm, targetSettings } from './targetSettings'
 
 const target: BackupTarget = {
-  ...{ id: 's3-1', mode: 'path', endpoint: 'https://s3.example', bucket: 'game', location: 'eu' },
-  ...{ access_key: 'A', secret_key: 'S' },
+  id: 's3-1',
+  mode: 'path',
+  endpoint: 'https://s3.example',
+  bucket: 'game',
+  location: 'eu',
+  access_key: 'A',
+  secret_key: 'S',
 }
 
 it.each([

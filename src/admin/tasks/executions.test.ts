@@ -3,13 +3,11 @@ import { executionRow, formatTs, statusTone } from './executions'
 
 it('reads a run whatever its agent calls the fields', () => {
   const row = executionRow({
-    ...{
-      task: 'nightly',
-      state: 'FAILED',
-      parameters: '{"keep":3,"zip":true}',
-      details: '{}',
-      stdout: ' \n',
-    },
+    task: 'nightly',
+    state: 'FAILED',
+    parameters: '{"keep":3,"zip":true}',
+    details: '{}',
+    stdout: ' \n',
   })
   expect(row).toMatchObject({ taskId: 'nightly', status: 'FAILED', time: '—', stdout: '' })
   expect([row.arguments, row.details, statusTone(row.status)]).toEqual([

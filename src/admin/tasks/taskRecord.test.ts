@@ -30,8 +30,10 @@ it.each<[string, ScheduledTask, object]>([
     'an operation without a type',
     { operation: 'backup.create', parameters: '{"keep":3}', schedule_type: 'CRON', enabled: true },
     {
-      ...{ task_type: 'task.operation', parameters: { keep: 3, compress: false, note: 'x' } },
-      ...{ schedule_type: 'schedule.cron', enabled: true },
+      task_type: 'task.operation',
+      parameters: { keep: 3, compress: false, note: 'x' },
+      schedule_type: 'schedule.cron',
+      enabled: true,
     },
   ],
   [

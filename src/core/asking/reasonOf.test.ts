@@ -34,12 +34,17 @@ it('counts null as missing, but not where it is a value or names a file', () => 
   const universe_status = { 'steam:indexer': null }
   const listings = { filetree: { a: null }, files: { b: null }, tree: { c: null } }
   const reply = {
-    ...{ status: 'ok', system: { cpu: null, memory: 1 }, servers: [{ id: 'a', environment: null, game }] },
+    status: 'ok',
+    system: { cpu: null, memory: 1 },
+    servers: [{ id: 'a', environment: null, game }],
     universe_status,
     parameters: { count: null, content: { seed: null }, mods: [{ name: null }], ...listings },
   }
   expect(answerOf<'servers'>(reply as AgentReply)).toStrictEqual({
-    ...{ status: 'ok', system: { memory: 1 }, servers: [{ id: 'a', game }], universe_status },
+    status: 'ok',
+    system: { memory: 1 },
+    servers: [{ id: 'a', game }],
+    universe_status,
     parameters: { content: { seed: null }, mods: [{}], ...listings },
   })
 })

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import type { SavedConnection, StoredConnection } from '@/bridge/channels'
 import { isBrowserMode } from '@/bridge/browserMode'
+import { createPool } from '../asking/createPool'
 import { plainCopy } from '../values/exactNumbers'
 import { storedJson } from '../values/storedJson'
 import { readBrowserList, writeBrowserList } from './browserList'
@@ -13,14 +14,8 @@ const OLDER_KEYS = ['websocketConnections', 'websocketConnections_backup'] as co
 /** The saved agents exist but could not be read. Nothing is written over them meanwhile. */
 export const savedAgentsUnreadable = ref(false)
 
-// Whoever reads or changes the list waits for the one before, so no change is lost.
-let lastTurn: Promise<unknown> = Promise.resolve()
-
-function inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
-  const turn = lastTurn.then(task)
-  lastTurn = turn.catch(() => {})
-  return turn
-}
+/** Whoever reads or changes the list waits for the one before, so no change is lost. */
+const inTurn = createPool(1)
 
 /** Reads the saved agents. Rejects when they can't be read. */
 export async function loadConnections(): Promise<SavedConnection[]> {

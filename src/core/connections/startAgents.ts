@@ -127,7 +127,10 @@ export async function restoreConnections(only?: string | null): Promise<SavedCon
     storeConnection(
       newConnection({
         ...placeOf(address),
-        ...{ name, username, password, connectionString: url },
+        name,
+        username,
+        password,
+        connectionString: url,
         displayName: displayName || name,
         autoConnect: autoConnect ?? true,
         signInFailure: passwordFault(entry),

@@ -30,7 +30,9 @@ const tell = (state: string, downloaded?: number, id = 7) =>
   wsBus.emit('data', {
     agent: 'fra',
     data: {
-      ...{ action: 'download_status', type: 'mod_steam', id },
+      action: 'download_status',
+      type: 'mod_steam',
+      id,
       parameters: { state, progress: downloaded === undefined ? undefined : { data: { downloaded } } },
     },
   })

@@ -2,9 +2,16 @@ import { expect, it } from 'vitest'
 import { powerButtons, type PowerState } from './powerButtons'
 
 const idle: PowerState = {
-  ...{ secondsLeft: null, isGoingDown: false, canCancel: false, isUpdateShutdown: false },
-  ...{ isAwaitingRestart: false, isBeingRestored: false, isKilling: false, isCancelling: false },
-  ...{ mayStart: true, mayStop: true },
+  secondsLeft: null,
+  isGoingDown: false,
+  canCancel: false,
+  isUpdateShutdown: false,
+  isAwaitingRestart: false,
+  isBeingRestored: false,
+  isKilling: false,
+  isCancelling: false,
+  mayStart: true,
+  mayStop: true,
 }
 const down = { state: 'server.running', isGoingDown: true, canCancel: true, secondsLeft: 42 } as const
 

@@ -41,11 +41,15 @@ export function powerButtons(power: PowerState): PowerButton[] {
 
   const start = { act: 'start', label: 'ServerViewBase.buttons.start' } as const
   const kill: PowerButton = {
-    ...{ act: 'kill', label: 'ServerViewBase.buttons.kill' },
-    ...{ isBusy: isKilling, isFaded: isKilling },
+    act: 'kill',
+    label: 'ServerViewBase.buttons.kill',
+    isBusy: isKilling,
+    isFaded: isKilling,
   }
   const restart = (counter?: number): PowerButton => ({
-    ...{ act: 'restart', counter, isBusy: activity === 'restart' },
+    act: 'restart',
+    counter,
+    isBusy: activity === 'restart',
     label: counter ? 'ServerViewBase.buttons.restartWithCounter' : 'ServerViewBase.buttons.restart',
   })
 
@@ -72,7 +76,10 @@ export function powerButtons(power: PowerState): PowerButton[] {
     buttons.push({ act: 'cancel', label, isBusy: isCancelling, isFaded: isCancelling })
   }
   buttons.push({
-    ...{ ...gate, act: 'stop', label: stopLabel(untilStop, isUpdateShutdown), counter: untilStop },
+    ...gate,
+    act: 'stop',
+    label: stopLabel(untilStop, isUpdateShutdown),
+    counter: untilStop,
     isBusy: activity === 'stop' || (power.isGoingDown && activity !== 'restart'),
   })
   if (mayStart) buttons.push({ ...restart(activity === 'restart' ? secondsLeft : undefined), ...gate })

@@ -3,7 +3,8 @@ import type { ServerRecord, ServerState } from '../protocol/servers'
 import { followRestart } from './restart'
 
 const record = (state: ServerState, action?: string, runtime_since?: string): ServerRecord => ({
-  ...{ state, runtime_since },
+  state,
+  runtime_since,
   internal_state: { busy: action !== undefined, action },
 })
 const restarting = 'server_restart'

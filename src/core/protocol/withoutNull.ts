@@ -8,7 +8,11 @@ const asItCame: AsItCame = {
   server: record,
   servers: record,
   parameters: {
-    ...{ content: true, filetree: true, files: true, tree: true, parameters: true },
+    content: true,
+    filetree: true,
+    files: true,
+    tree: true,
+    parameters: true,
     task: { parameters: true },
     data: record,
   },

@@ -133,7 +133,14 @@ function openEntry(key: string, agent: string, server: ServerId): Entry {
     refresh: () => refresh(entry),
   })
   const entry: Entry = {
-    ...{ live, holders: 0, pollers: 0, loadPushedAt: 0, heardAt: 0, playersPushedAt: 0, asked: 0, taken: 0 },
+    live,
+    holders: 0,
+    pollers: 0,
+    loadPushedAt: 0,
+    heardAt: 0,
+    playersPushedAt: 0,
+    asked: 0,
+    taken: 0,
     isAskingGame: false,
     upkeep: effectScope(true),
   }

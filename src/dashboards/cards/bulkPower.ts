@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import { hasPermissions } from '@/core/access/permissions'
+import { createPool } from '@/core/asking/createPool'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
@@ -7,7 +8,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { ServerId } from '@/core/protocol/servers'
 import { aboutAgent } from '@/core/servers/about'
 import type { ServerOperation } from '@/core/power/powerRuns'
-import { useActionsStore } from '@/core/stores/actions'
+import { useActionsStore } from '@/core/power/actions'
 import { translate } from '@/core/texts/texts'
 
 export type BulkAct = 'start' | 'stop' | 'restart'
@@ -41,13 +42,7 @@ export async function runBulk(agent: string, act: BulkAct, operations: readonly 
   // One toast in the end says it all, wherever the operator is by then: none for each server.
   allowed.forEach(({ serverId }) => actions.present(agent, serverId))
 
-  let lastStart: Promise<unknown> = Promise.resolve()
-  function inTurn<Result>(start: () => Promise<Result>) {
-    const turn = lastStart.then(start)
-    lastStart = turn.catch(() => {})
-    return turn
-  }
-
+  const inTurn = createPool(1)
   const runs = allowed.map(operation => {
     const quiet = { ...operation, isQuiet: true, isInSteps: true, inTurn }
     if (act === 'stop') return actions.runServerStop(quiet)

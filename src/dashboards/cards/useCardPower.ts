@@ -3,7 +3,7 @@ import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
 import { aboutServer } from '@/core/servers/about'
 import type { PowerOutcome, ServerOperation } from '@/core/power/powerRuns'
-import { useActionsStore } from '@/core/stores/actions'
+import { useActionsStore } from '@/core/power/actions'
 import { translate } from '@/core/texts/texts'
 import { outcomeText, type CardAct, type Dashboard } from './powerTexts'
 

@@ -59,8 +59,11 @@ export function layOutCards(cards: readonly { key: string; size: number }[], col
 /** The same for a list, which knows no sizes. */
 export const layOutRows = (cards: readonly { key: string }[]): Place[] =>
   cards.map(({ key }, index) => ({
-    ...{ key, column: 0, span: 1 },
-    ...{ top: index * (ROW_PX + GAP_PX / 2), height: ROW_PX },
+    key,
+    column: 0,
+    span: 1,
+    top: index * (ROW_PX + GAP_PX / 2),
+    height: ROW_PX,
   }))
 
 export const placesBetween = (places: readonly Place[], fromPx: number, toPx: number) =>

@@ -192,9 +192,27 @@ export function useDeployForm(agent: string) {
   }
 
   return {
-    ...{ isImport, title, branch, archive, id, ports, rules, idCheck, portCheck, ignoresPortWarnings, host },
-    ...{ hasSource, isComplete, selectTitle, selectArchive, changeMode, changeId, checkId },
-    ...{ changePort, checkPorts, ignorePortWarnings },
+    isImport,
+    title,
+    branch,
+    archive,
+    id,
+    ports,
+    rules,
+    idCheck,
+    portCheck,
+    ignoresPortWarnings,
+    host,
+    hasSource,
+    isComplete,
+    selectTitle,
+    selectArchive,
+    changeMode,
+    changeId,
+    checkId,
+    changePort,
+    checkPorts,
+    ignorePortWarnings,
   }
 }
 

@@ -12,7 +12,11 @@ export function firstConfiguration(record: ServerRecord, agentVersion?: string):
     launch_params: process.launch_params,
     affinity_mask: -1,
     backups: process.backups ?? {
-      ...{ at_startup: false, enabled: false, filelist: [], interval: 60, maximum_keep_time: 7 },
+      at_startup: false,
+      enabled: false,
+      filelist: [],
+      interval: 60,
+      maximum_keep_time: 7,
       ...intervalBackupPaths(agentVersion),
     },
     priority_level: null,

@@ -47,7 +47,9 @@ export function dravelConfiguration(
 ): ServerConfiguration {
   const { ip, ports, rcon_password, launch_params } = created.process ?? {}
   return {
-    ...{ ip, ports, rcon_password },
+    ip,
+    ports,
+    rcon_password,
     launch_params: (server.launch_parameters || launch_params) as string[] | undefined,
     affinity_mask: process.affinity?.enabled ? process.affinity.mask : -1,
     backups: {

@@ -55,7 +55,11 @@ export function recoveryCodeFor(server: string, failed: readonly FailedMod[]): s
   const mods = failed
     .filter(({ id }) => workshopId(id))
     .map(({ id, title, folder, order, isServerMod }) => ({
-      ...{ mod_id: id, title, folder: folder ?? 'unknown', level: order, server_mod: isServerMod },
+      mod_id: id,
+      title,
+      folder: folder ?? 'unknown',
+      level: order,
+      server_mod: isServerMod,
     }))
   const code = { version: 1, title: `Recovery: ${server}`, ecosystem: 'steam', mods }
   return mods.length ? toBase64(new TextEncoder().encode(JSON.stringify(code, null, 2))) : undefined

@@ -24,15 +24,24 @@ it('reads a dravel.cfg only when it is whole', () => {
 it('takes the settings of a dravel.cfg over in the units of the agent', () => {
   const created = { process: { ports: { game: 2302 }, rcon_password: 'new', launch_params: ['-dologs'] } }
   expect(dravelConfiguration(dravel, created, '1.1.48')).toEqual({
-    ...{ ip: undefined, ports: { game: 2302 }, rcon_password: 'new', launch_params: ['-dologs'] },
+    ip: undefined,
+    ports: { game: 2302 },
+    rcon_password: 'new',
+    launch_params: ['-dologs'],
     affinity_mask: -1,
     backups: {
-      ...{ at_startup: false, enabled: true, filelist: ['mpmissions', 'profiles'] },
-      ...{ interval: 60, maximum_keep_time: 7 },
+      at_startup: false,
+      enabled: true,
+      filelist: ['mpmissions', 'profiles'],
+      interval: 60,
+      maximum_keep_time: 7,
     },
-    ...{ priorityApiKey: 'key', priorityServer: undefined },
+    priorityApiKey: 'key',
+    priorityServer: undefined,
     log_storage: { enabled: true, maximum_keep: 5 },
-    ...{ launch_on_startup: false, process_monitoring: false, restore_mods_on_startup: false },
+    launch_on_startup: false,
+    process_monitoring: false,
+    restore_mods_on_startup: false,
   })
 })
 
@@ -61,7 +70,9 @@ it('the recovery code is a share code of the mods that have a workshop id', () =
     { ...mod, id: 7, order: 4 },
   ])!
   expect(JSON.parse(textFromBase64(code))).toEqual({
-    ...{ version: 1, title: 'Recovery: new', ecosystem: 'steam' },
+    version: 1,
+    title: 'Recovery: new',
+    ecosystem: 'steam',
     mods: [{ mod_id: 7, title: 'Ünit', folder: 'unknown', level: 4, server_mod: true }],
   })
   expect(recoveryCodeFor('new', [{ ...mod, id: 'x', order: 0 }])).toBeUndefined()

@@ -79,7 +79,19 @@ export function useTemplate(agent: string, title: () => string | null) {
   )
 
   return {
-    ...{ isOpen, type, input, isConfirmed, fault, servers, serversFailure, template },
-    ...{ isChecking: computed(() => !!busy.value), open, close, choose, confirm, loadServers },
+    isOpen,
+    type,
+    input,
+    isConfirmed,
+    fault,
+    servers,
+    serversFailure,
+    template,
+    isChecking: computed(() => !!busy.value),
+    open,
+    close,
+    choose,
+    confirm,
+    loadServers,
   }
 }

@@ -36,7 +36,10 @@ it('tells the facts without any password', () => {
   const report = writeIssueReport(
     { ...emptyIssue(), title: 'Crash', description: 'It crashes.', selectedServer: 'a' },
     {
-      ...{ timestamp: '2026-03-03T07:00:00Z', managerVersion: '1', connection, server },
+      timestamp: '2026-03-03T07:00:00Z',
+      managerVersion: '1',
+      connection,
+      server,
       consoleLines: [{ message: 'started with -password geheim', channel: 'stdout' }],
     },
   )

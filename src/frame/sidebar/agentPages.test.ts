@@ -5,7 +5,9 @@ const pagesFor = (rights: string[], version?: string, isDeveloper = false, hasOw
   Object.entries(
     offeredPages({
       may: key => rights.includes(key) || rights.includes('*'),
-      ...{ hasOwnServers, version, isDeveloper },
+      hasOwnServers,
+      version,
+      isDeveloper,
     }),
   ).flatMap(([page, isOffered]) => (isOffered ? [page] : []))
 

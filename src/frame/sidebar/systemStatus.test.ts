@@ -24,7 +24,10 @@ it('takes figures as numbers, whatever the document holds', () => {
   const country = { country_code: 'DE', healthy: '<img src=x>', total: '3', average_load: 12.5 }
   expect(readCdnStatus({ cdn_status: { countries: [country, null], healthy: 2 } })).toEqual({
     countries: [{ country_code: 'DE', healthy: 0, total: 3, unhealthy: 0, average_load: 12.5 }],
-    ...{ healthy: 2, total: 0, unhealthy: 0, average_load: 0 },
+    healthy: 2,
+    total: 0,
+    unhealthy: 0,
+    average_load: 0,
   })
   expect(readCdnStatus({ cdn_status: {} })).toBeUndefined()
 })

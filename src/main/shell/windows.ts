@@ -60,7 +60,12 @@ export function createWindows({
       const { minimumSize } = request
       const window = new BrowserWindow({
         ...around,
-        ...{ devtools, session, targetId, startAddress: url, answerSaveDialog, minimumSize },
+        devtools,
+        session,
+        targetId,
+        startAddress: url,
+        answerSaveDialog,
+        minimumSize,
       })
       windows.set(sessionId, window)
       await window.prepare(buildScript(), binding).catch(() => {}) // closed already

@@ -39,7 +39,10 @@ export const isCloseToDelete = (ms: number, keepDays: unknown, now: number) =>
 export type TargetFacts = Pick<BackupTarget, 'id' | 'type' | 'bucket' | 'endpoint'>
 
 export const factsOf = ({ id, type, bucket, endpoint }: BackupTarget): TargetFacts => ({
-  ...{ id, type, bucket, endpoint },
+  id,
+  type,
+  bucket,
+  endpoint,
 })
 
 /** Names for the files of a backup, each as it is stored. */

@@ -118,18 +118,18 @@ export function useBackupList(agent: string, server: string, filter: () => Filte
   }
 
   return {
-    ...{
-      backups,
-      failure,
-      isLoading,
-      page,
-      pageSize,
-      totalCount,
-      totalPages,
-      hasNext,
-      isMisplaced,
-      isFiltered,
-    },
-    ...{ reload, openPage, openLast },
+    backups,
+    failure,
+    isLoading,
+    page,
+    pageSize,
+    totalCount,
+    totalPages,
+    hasNext,
+    isMisplaced,
+    isFiltered,
+    reload,
+    openPage,
+    openLast,
   }
 }

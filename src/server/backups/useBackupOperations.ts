@@ -145,7 +145,9 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   }
 
   return {
-    ...{ busy, current, progress },
+    busy,
+    current,
+    progress,
     create: () => run('creating', create),
     removeSelected: () => run('deleting', removeSelected),
     restore: (backup: BackupLine) => run('restoring', () => restore(backup)),

@@ -20,7 +20,9 @@ const upload = vi.mocked(uploadServerFile)
 
 const surroundings = { agent: 'Alpha', server: '1', files: () => files, ask, hasWritten: vi.fn() }
 const open = (session: string): OpenedFile => ({
-  ...{ place: [session, 'a.txt'], filepath: 'a.txt', known: stored },
+  place: [session, 'a.txt'],
+  filepath: 'a.txt',
+  known: stored,
 })
 const store = (content: Blob) => (stored = { file_size: content.size, modified: (stored?.modified ?? 0) + 1 })
 function save(file: OpenedFile, text: string) {

@@ -126,8 +126,14 @@ export function openMaintenance(
   }
 
   const opened = {
-    ...{ agent, server, processing, run, confirmAndRun, carryOut },
-    ...{ isServerRunning, isIdle },
+    agent,
+    server,
+    processing,
+    run,
+    confirmAndRun,
+    carryOut,
+    isServerRunning,
+    isIdle,
     record: computed(() => props.serverData),
     isWindows: computed(() => /windows/i.test(agentInfo.value?.os?.family ?? '')),
     /** Whether what needs a server at rest can begin. */

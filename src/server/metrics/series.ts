@@ -21,7 +21,9 @@ export function buildDatasets(
     MEASURE_COLORS
 
   const line = (label: string, yAxisID: MetricsAxis, borderColor: string, figure: Figure, missing = 0) => ({
-    ...{ label, yAxisID, borderColor },
+    label,
+    yAxisID,
+    borderColor,
     data: samples.map(sample => numberFrom(figure(sample), missing)),
   })
   const filled = (...options: Parameters<typeof line>) => ({

@@ -99,34 +99,59 @@ type Whole<Part> = Part extends readonly unknown[]
     : Part
 
 const warning: Whole<ShutdownWarning> = {
-  ...{ enabled: true, timer: 60, interval: 10, message: 'Bye' },
+  enabled: true,
+  timer: 60,
+  interval: 10,
+  message: 'Bye',
   kick: { engage: true, timer: 50, message: 'Out' },
   lock: { engage: true, timer: 40 },
 }
 const process: Whole<Omit<ServerProcess, 'updateWhileUp' | 'ignored_paths'>> = {
-  ...{ ip: '10.0.0.2', ports: { game: 2302, query: 2303, rcon: 2305 }, launch_params: ['-a'] },
-  ...{ rcon_password: 'rcon', admin_password: 'admin' },
-  ...{ restore_mods_on_startup: true, launch_on_startup: true, process_monitoring: true },
-  ...{ affinity_mask: 3, priority_level: 1, grace_period: 60, metrics_retention: 14 },
-  ...{ streaming: { enabled: true }, try_interactive_execution: true },
+  ip: '10.0.0.2',
+  ports: { game: 2302, query: 2303, rcon: 2305 },
+  launch_params: ['-a'],
+  rcon_password: 'rcon',
+  admin_password: 'admin',
+  restore_mods_on_startup: true,
+  launch_on_startup: true,
+  process_monitoring: true,
+  affinity_mask: 3,
+  priority_level: 1,
+  grace_period: 60,
+  metrics_retention: 14,
+  streaming: { enabled: true },
+  try_interactive_execution: true,
   lifeness_probe: { enabled: true, interval: 30, max_failures: 3, reset_failures: true },
   backups: {
-    ...{ enabled: true, at_startup: true, interval: 60, maximum_keep_time: 30, target: 'nas' },
-    ...{ filelist: ['saves'], interval_backups_paths: ['mods'] },
+    enabled: true,
+    at_startup: true,
+    interval: 60,
+    maximum_keep_time: 30,
+    target: 'nas',
+    filelist: ['saves'],
+    interval_backups_paths: ['mods'],
   },
 }
 const environment: Whole<Omit<ServerEnvironment, 'ignored_paths' | 'log_storage'>> = {
-  ...{ metadata: { human_readable: 'Livonia' }, priorityApiKey: 'key', priorityServer: 'queue' },
-  ...{ shutdown_mod_update: true, shutdown_title_update: true, shutdown_mod_update_ignore_serverside: true },
-  ...{ keep_stopped_for_chain_updates: true, eligible_for_update: true },
+  metadata: { human_readable: 'Livonia' },
+  priorityApiKey: 'key',
+  priorityServer: 'queue',
+  shutdown_mod_update: true,
+  shutdown_title_update: true,
+  shutdown_mod_update_ignore_serverside: true,
+  keep_stopped_for_chain_updates: true,
+  eligible_for_update: true,
 }
 const features: Whole<
   Pick<ServerFeatures, 'queue_grace_dz' | 'storage_wipe' | 'projectZomboidModReconcile'>
 > = {
   queue_grace_dz: { enabled: true, on_disconnect: true, on_kick: true, removal: 60 },
   storage_wipe: {
-    ...{ enabled: true, schedule: '0 0 4 * * *', cron: true },
-    ...{ dayz: { flag: 'full' }, rust: { flag: 'full', fixed_seed: 1, seed_update: true } },
+    enabled: true,
+    schedule: '0 0 4 * * *',
+    cron: true,
+    dayz: { flag: 'full' },
+    rust: { flag: 'full', fixed_seed: 1, seed_update: true },
     preprocessing: { stop_server: true, create_backup: true },
     postprocessing: { start_server: true, disable_after_wipe: true },
   },

@@ -170,8 +170,20 @@ export function openServerSettings(
 
   const opened = {
     ...form,
-    ...{ agent, server, title, context, gates, availableFeatures, connection },
-    ...{ busy, run, failure, pending, hasInvalidAddress, reloadConfig, saveChanges },
+    agent,
+    server,
+    title,
+    context,
+    gates,
+    availableFeatures,
+    connection,
+    busy,
+    run,
+    failure,
+    pending,
+    hasInvalidAddress,
+    reloadConfig,
+    saveChanges,
     ...ports,
     /** The sections stand only once the form is loaded. */
     settings: computed(() => form.draft.value!),

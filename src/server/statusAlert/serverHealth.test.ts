@@ -49,8 +49,10 @@ it.each([
   answers.query_server_events = { status: 'ok', parameters: { events } }
   expect(await found(upFor(0))).toEqual(types)
   expect(asked).toContainEqual({
-    ...{ action: 'query_server_events', server: 'dayz' },
-    ...{ start_date: '2026-03-03', end_date: '2026-03-03' },
+    action: 'query_server_events',
+    server: 'dayz',
+    start_date: '2026-03-03',
+    end_date: '2026-03-03',
   })
 })
 

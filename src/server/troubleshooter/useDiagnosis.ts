@@ -150,7 +150,12 @@ export function useDiagnosis(agent: string, server: string, record: () => Server
   ]
   const freshSteps = () =>
     procedures.map(({ name }, place): DiagnosisStep => ({
-      ...{ id: place + 1, name, result: 'default', details: [], completed: false, loading: false },
+      id: place + 1,
+      name,
+      result: 'default',
+      details: [],
+      completed: false,
+      loading: false,
     }))
 
   const steps = ref(freshSteps())

@@ -24,7 +24,10 @@ const definitions: WebhookEvent[] = [
 const choose = (...events: string[]) =>
   events.reduce<WebhookDraft>((draft, event) => withEvent(draft, event, definitions), {
     ...newWebhookDraft(),
-    ...{ url: 'https://hooks.example/a', payload: '{ "a": 1 }', filter: ['alpha'], filter_type: 'server' },
+    url: 'https://hooks.example/a',
+    payload: '{ "a": 1 }',
+    filter: ['alpha'],
+    filter_type: 'server',
   })
 
 it('gives the payload back that was typed before all events were chosen', () => {

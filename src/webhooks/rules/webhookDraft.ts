@@ -31,8 +31,15 @@ export interface WebhookDraft {
 }
 
 export const newWebhookDraft = (): WebhookDraft => ({
-  ...{ url: '', event: '', category: null, filter: [], filter_type: null },
-  ...{ headerRows: [], payload: '', retry: true, timeout: 60 },
+  url: '',
+  event: '',
+  category: null,
+  filter: [],
+  filter_type: null,
+  headerRows: [],
+  payload: '',
+  retry: true,
+  timeout: 60,
 })
 
 export function draftOf(hook: WebhookRecord): WebhookDraft {
@@ -136,5 +143,7 @@ export function savedDraft(hook: WebhookRecord, typed: WebhookDraft): WebhookDra
 }
 
 export const targetOf = ({ event, category, filter_type }: WebhookDraft): WebhookTarget => ({
-  ...{ event, category, filter_type },
+  event,
+  category,
+  filter_type,
 })

@@ -34,8 +34,11 @@ export const availableComponents: readonly DashboardWidget[] = [
   { id: 'network-io', name: 'Network I/O', component: 'NetworkIOUsage', icon: 'network', defaultSize: 1 },
   { id: 'disk-io', name: 'Disk I/O', component: 'DiskIOUsage', icon: 'hard-drive', defaultSize: 1 },
   {
-    ...{ id: 'agent-metrics', name: 'Agent Metrics', component: 'AgentMetricsChart' },
-    ...{ icon: 'chart-line', defaultSize: 4 },
+    id: 'agent-metrics',
+    name: 'Agent Metrics',
+    component: 'AgentMetricsChart',
+    icon: 'chart-line',
+    defaultSize: 4,
   },
 ]
 

@@ -17,12 +17,20 @@ it('draws one point for each minute, with the means of its samples', () => {
   ]
   expect(loadHistory(history, 1_024)).toEqual([
     {
-      ...{ time: at('12:00:00'), agentCpu: 0.83, agentMemory: 0.67 },
-      ...{ systemCpu: 8.34, systemMemory: 16.67, threads: 4 },
+      time: at('12:00:00'),
+      agentCpu: 0.83,
+      agentMemory: 0.67,
+      systemCpu: 8.34,
+      systemMemory: 16.67,
+      threads: 4,
     },
     {
-      ...{ time: at('12:03:00'), agentCpu: 5, agentMemory: 1 },
-      ...{ systemCpu: 50, systemMemory: 25, threads: 11 },
+      time: at('12:03:00'),
+      agentCpu: 5,
+      agentMemory: 1,
+      systemCpu: 50,
+      systemMemory: 25,
+      threads: 11,
     },
   ])
 })

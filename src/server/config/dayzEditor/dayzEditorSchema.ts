@@ -26,7 +26,10 @@ const descriptions: Record<string, string> = {
 type Extras = Partial<ConfigParameter>
 
 const field = (key: string, label: string, type: ConfigParameter['type'], extras?: Extras) => ({
-  ...{ key, label, type, tooltip: descriptions[key] },
+  key,
+  label,
+  type,
+  tooltip: descriptions[key],
   ...extras,
 })
 const text = (key: string, label: string, placeholder?: string, extras?: Extras) =>

@@ -9,7 +9,8 @@ vi.mock('@/core/notifications/notificationService', () => ({ notify: told }))
 it('names a mod that an agent refused to remove when it was asked again after a lost connection', async () => {
   await loadTranslations('en')
   asked.mockImplementation(async (_agent, action) => ({
-    ...{ status: 'error', wasRepeated: action === 'remove_mod' },
+    status: 'error',
+    wasRepeated: action === 'remove_mod',
     ...(action === 'remove_mod'
       ? { error: 'server-locked', details: '' }
       : { error: 'mod-error', details: 'Already installed' }),

@@ -37,8 +37,13 @@ export async function reindexMods(
     const entry = find(mod.id)
     const version = entry?.version || mod.version
     const { failure, wasThere } = await installMod(agent, {
-      ...{ entity_id: mod.id, server, server_mod: false, universe: 'arma_platform' },
-      ...{ name: entry?.name || mod.name, version, required: mod.required },
+      entity_id: mod.id,
+      server,
+      server_mod: false,
+      universe: 'arma_platform',
+      name: entry?.name || mod.name,
+      version,
+      required: mod.required,
     })
     if (failure) lost.push(`${mod.name}: ${mod.id}, v${version ?? '?'} (${reasonOf(failure)})`)
     else if (wasThere && unanswered) keep(mod, unanswered)

@@ -65,7 +65,9 @@ export function useModWork<Entry extends CatalogueEntry>(agent: string, server: 
   const { staged, pasted, runs, hasNotice } = toRefs(work)
   return {
     staged: staged as unknown as Ref<Staged<Entry>[]>,
-    ...{ pasted, runs, hasNotice },
+    pasted,
+    runs,
+    hasNotice,
     run,
     isRunning: (kind: ModRunKind) => work.runs.has(kind),
   }

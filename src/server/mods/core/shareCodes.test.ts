@@ -12,7 +12,9 @@ it('carries a mod list to another server', () => {
   ]
   const found = readShareCode(` ${writeShareCode('Łódź', mods, mod => `Mod ${mod.mod_id}`)}\n`)
   expect(found).toEqual({
-    ...{ title: 'Łódź', isRecovery: false, skipped: [] },
+    title: 'Łódź',
+    isRecovery: false,
+    skipped: [],
     mods: mods.map(mod => ({ ...mod, title: `Mod ${mod.mod_id}` })),
   })
 })
@@ -33,7 +35,8 @@ it.each([
 it('takes from a recovery code what can be installed, and names the rest', () => {
   const mods = [{ mod_id: 'n/a' }, { mod_id: '12', folder: '@A' }]
   expect(readShareCode(code({ title: 'Recovery: 5', mods }))).toMatchObject({
-    ...{ isRecovery: true, skipped: ['n/a'] },
+    isRecovery: true,
+    skipped: ['n/a'],
     mods: [{ mod_id: '12', title: '@A' }],
   })
 })

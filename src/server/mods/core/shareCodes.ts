@@ -25,8 +25,11 @@ export function writeShareCode(
     title,
     ecosystem: 'steam',
     mods: mods.map(mod => ({
-      ...{ mod_id: mod.mod_id, title: nameOf(mod), folder: mod.folder },
-      ...{ level: mod.level, server_mod: mod.server_mod },
+      mod_id: mod.mod_id,
+      title: nameOf(mod),
+      folder: mod.folder,
+      level: mod.level,
+      server_mod: mod.server_mod,
     })),
   }
   return toBase64(new TextEncoder().encode(JSON.stringify(document, null, 2)))
@@ -65,7 +68,8 @@ export function readShareCode(text: string): ShareCode | ShareCodeFault {
   const isUsable = (mod: unknown) => isSharedMod(mod)
   if (!isRecovery && !mods.every(isUsable)) return { fault: 'shareCodeInvalidMods' }
   return {
-    ...{ title: name, isRecovery },
+    title: name,
+    isRecovery,
     mods: mods
       .filter(isUsable)
       .map(mod => ({ ...mod, title: String(mod.title || mod.folder || mod.mod_id) })),

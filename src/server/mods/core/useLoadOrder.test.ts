@@ -43,7 +43,9 @@ it('a mod is moved once, although the agent still shows it in its old place', as
     return { status: 'ok', server: { mods: reads > 3 ? [shown[0], shown[2], shown[1]] : shown } }
   })
   const { change } = useLoadOrder('fra', 'dayz', {
-    ...{ shown: () => shown, reload: async () => {}, texts: 'ViewDayZ' },
+    shown: () => shown,
+    reload: async () => {},
+    texts: 'ViewDayZ',
   })
   const moved = change(shown[1]!, (now, mod) => stepTo(now, mod, 1))
   await vi.runAllTimersAsync()

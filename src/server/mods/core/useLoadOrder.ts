@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { createPool } from '@/core/asking/createPool'
 import { holdAgent } from '@/core/connections/agentWork'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -42,7 +43,7 @@ export function useLoadOrder(
   const { t } = useI18n()
   const about = aboutServer(agent, server)
   const waiting = ref(0)
-  let last: Promise<unknown> = Promise.resolve()
+  const oneByOne = createPool(1)
   /** The list after the last change, unless it couldn't be read, and the one that the tab showed then. */
   let after: { mods?: Mods; shown?: Mods } = {}
 
@@ -68,12 +69,10 @@ export function useLoadOrder(
       const mod = mods.find(other => keyOf(other) === keyOf(former))
       return mod !== undefined && act(mods, mod)
     }
-    const turn = holdAgent(
+    return holdAgent(
       agent,
-      last.then(begin).finally(() => waiting.value--),
+      oneByOne(begin).finally(() => waiting.value--),
     )
-    last = turn.catch(() => {})
-    return turn
   }
 
   /** True when the list read afterwards has the change. `plan` gets the list and the mod as they are at its turn. */

@@ -142,7 +142,11 @@ export function useModList(
       const faults: string[] = []
       for (const { mod_id: modId, server_mod = false, name } of wanted) {
         const { failure } = await installMod(agent, {
-          ...{ entity_id: modId, server, server_mod, universe: 'steam', name },
+          entity_id: modId,
+          server,
+          server_mod,
+          universe: 'steam',
+          name,
         })
         const names = { modId: name === String(modId) ? name : `${name} (${modId})` }
         if (failure)
@@ -157,11 +161,29 @@ export function useModList(
     })
 
   return {
-    ...{ about, text, work, catalogue, refreshCatalogue, content, mods, failure, load, reload, nameOf },
-    ...{ search, isSearching, find, bindings, loadBindings, unbound, isBound, restoreBindings },
+    about,
+    text,
+    work,
+    catalogue,
+    refreshCatalogue,
+    content,
+    mods,
+    failure,
+    load,
+    reload,
+    nameOf,
+    search,
+    isSearching,
+    find,
+    bindings,
+    loadBindings,
+    unbound,
+    isBound,
+    restoreBindings,
     remove: ({ mod_id: id }: ServerModEntry) => remove(id),
     isRemoving: ({ mod_id: id }: ServerModEntry) => isRemoving(id),
-    ...{ loadRepository, inRepository: (id: ModId) => repository.value.get(String(id)) },
+    loadRepository,
+    inRepository: (id: ModId) => repository.value.get(String(id)),
     isInstalled: (id: ModId) => mods.value.some(mod => isSameMod(mod.mod_id, id)),
   }
 }

@@ -95,7 +95,10 @@ export function useModManager(
 
   return reactive({
     ...list,
-    ...{ canQuery, isOutdated, checkForUpdate, checkAll },
+    canQuery,
+    isOutdated,
+    checkForUpdate,
+    checkAll,
     isCheckingAll: computed(() => busy.value === 'checking'),
     isUpdating: ({ mod_id: id }: ServerModEntry) => updating.has(String(id)),
     isChecking: ({ mod_id: id }: ServerModEntry) => checked.has(String(id)),

@@ -108,7 +108,11 @@ async function clearMods(
 async function addMod(agent: string, server: string, mod: SharedMod): Promise<string | undefined> {
   const { mod_id: id, title, level, server_mod = false } = mod
   const { failure } = await installMod(agent, {
-    ...{ entity_id: id, server, server_mod, universe: 'steam', name: title },
+    entity_id: id,
+    server,
+    server_mod,
+    universe: 'steam',
+    name: title,
   })
   if (failure) {
     const names = { modId: nameOf(mod), error: reasonOf(failure) }
@@ -147,7 +151,10 @@ async function putInOrder(agent: string, server: string, shared: readonly Shared
         dropOn(mods, mod, target),
         hierarchy =>
           askThroughLoss(agent, 'mod_change', {
-            ...{ server, entity_id: mod.mod_id, hierarchy, server_mod: isServerMod },
+            server,
+            entity_id: mod.mod_id,
+            hierarchy,
+            server_mod: isServerMod,
           }),
         read,
       )

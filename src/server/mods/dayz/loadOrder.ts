@@ -30,7 +30,8 @@ export function dropOn(mods: Mods, mod: ServerModEntry, target: ServerModEntry):
   const place = placeIn(groupOf(mods, server_mod), target)
   const counted = countIn(mods, place, server_mod)
   return {
-    ...{ hierarchy: counted?.overAll ?? place, counted },
+    hierarchy: counted?.overAll ?? place,
+    counted,
     server_mod,
     isIn: after => placeIn(groupOf(after, server_mod), mod) === place,
   }

@@ -43,7 +43,11 @@ export async function importItems(
 
 async function install(agent: string, server: string, id: string, name: string) {
   const { failure } = await installMod(agent, {
-    ...{ entity_id: Number(id), server, server_mod: false, universe: 'steam', name },
+    entity_id: Number(id),
+    server,
+    server_mod: false,
+    universe: 'steam',
+    name,
   })
   if (!failure) return undefined
   return /hasn't been downloaded yet/i.test(failure.details)

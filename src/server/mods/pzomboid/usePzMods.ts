@@ -84,7 +84,10 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     inTurn,
     change: changeOrder,
   } = useLoadOrder(agent, server, {
-    ...{ shown: () => ordered.value, reload: list.load, texts: 'ViewPzomboid', inOrder: inLoadOrder },
+    shown: () => ordered.value,
+    reload: list.load,
+    texts: 'ViewPzomboid',
+    inOrder: inLoadOrder,
     idOf: mod => String(mod.mod_id),
   })
   /** To a place in the whole list; without one, some steps from where the mod stands. */
@@ -122,7 +125,10 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     // The request names the mod's place as well, which must not be one that it has left meanwhile.
     return inTurn(mod, async (mods, current) => {
       const reply = await askAgent(agent, 'mod_change', {
-        ...{ server, entity_id: String(current.mod_id), server_mod: false, subitems: chosen },
+        server,
+        entity_id: String(current.mod_id),
+        server_mod: false,
+        subitems: chosen,
         hierarchy: current.level ?? mods.indexOf(current),
       })
       await list.load()
@@ -187,18 +193,16 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
 
   return reactive({
     ...list,
-    ...{
-      ordered,
-      availableOf,
-      enabledOf,
-      isOutdated,
-      isChanging,
-      move,
-      change,
-      refresh,
-      canAskGame,
-      askGame,
-    },
+    ordered,
+    availableOf,
+    enabledOf,
+    isOutdated,
+    isChanging,
+    move,
+    change,
+    refresh,
+    canAskGame,
+    askGame,
     outdated: computed(() => list.mods.value.filter(isOutdated)),
     isAskingGame: computed(() => busy.value !== undefined),
     isAnswered: ({ mod_id: id }: ServerModEntry) => answered.has(String(id)),

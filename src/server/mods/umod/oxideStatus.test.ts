@@ -4,7 +4,9 @@ import { pluginsOf, readOxide } from './oxideStatus'
 it('reads what agents write of Oxide in their different ways', () => {
   const read = (oxide: object) => readOxide({ game: { plugin_manager: { oxide } } })
   expect(read({ installed: '1', version: 2.1, installed_at: '1790000000', automatic_updates: 1 })).toEqual({
-    ...{ isInstalled: true, version: '2.1', isUpdatedByItself: true },
+    isInstalled: true,
+    version: '2.1',
+    isUpdatedByItself: true,
     installedAt: new Date(1_790_000_000_000),
   })
   expect(read({ installed: 'true', installed_at: 0 })).toMatchObject({

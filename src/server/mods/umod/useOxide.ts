@@ -72,7 +72,10 @@ export function useOxide(
   }
 
   return {
-    ...{ busy, status, canChange, hasNotice: work.hasNotice },
+    busy,
+    status,
+    canChange,
+    hasNotice: work.hasNotice,
     install: () =>
       act(
         'plugin_manager_install',

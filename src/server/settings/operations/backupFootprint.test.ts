@@ -31,9 +31,12 @@ it('adds up the sizes that are known', () => {
 it('weighs them against the free disk, if that is known', () => {
   const copies = { bytes: 10 * GIB, count: 3 }
   expect(estimateBackupFootprint({ ...copies, freeDiskBytes: 100 * GIB })).toMatchObject({
-    ...{ retained: 30 * GIB, percentOfFree: 30, exceedsFreeDisk: true },
+    retained: 30 * GIB,
+    percentOfFree: 30,
+    exceedsFreeDisk: true,
   })
   expect(estimateBackupFootprint({ ...copies, freeDiskBytes: 0 })).toMatchObject({
-    ...{ percentOfFree: 0, exceedsFreeDisk: false },
+    percentOfFree: 0,
+    exceedsFreeDisk: false,
   })
 })

@@ -15,8 +15,12 @@ interface InteractiveHost {
 }
 
 const unknown: InteractiveHost = {
-  ...{ loading: false, error: null, session_username: null },
-  ...{ start_server_as_system: null, start_server_interactive: null, user_is_admin: null },
+  loading: false,
+  error: null,
+  session_username: null,
+  start_server_as_system: null,
+  start_server_interactive: null,
+  user_is_admin: null,
 }
 
 export function useWindowsInteractive(agent: string) {

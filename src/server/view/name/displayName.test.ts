@@ -20,7 +20,9 @@ const record: ServerRecord = {
 
 it('a new name leaves everything else as it was', () => {
   expect(renamedConfiguration(record, 'New')).toMatchObject({
-    ...{ ...record.process, priorityApiKey: 'key', notifications: record.game!.notifications },
+    ...record.process,
+    priorityApiKey: 'key',
+    notifications: record.game!.notifications,
     features: record.features,
     metadata: '{"note":"main","human_readable":"New"}',
   })
@@ -28,7 +30,8 @@ it('a new name leaves everything else as it was', () => {
 
 it('a new name keeps the changes that wait for the next stop, and long numbers', () => {
   const waiting = {
-    ...{ ...record.process, ports: { game: 2302, query: 2303 } },
+    ...record.process,
+    ports: { game: 2302, query: 2303 },
     updateWhileUp: { ip: '10.0.0.7', ports: { game: 2402 }, backups: { interval: 30 } },
   }
   const environment = { metadata: '{"owner":76561198000000001}' }

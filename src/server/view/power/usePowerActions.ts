@@ -2,7 +2,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { useServerPower } from '@/core/power/useServerPower'
 import type { PowerButton } from '@/core/power/powerButtons'
 import type { LiveServer } from '@/core/servers/liveServers'
-import { useActionsStore } from '@/core/stores/actions'
+import { useActionsStore } from '@/core/power/actions'
 import { pause } from '@/core/values/time'
 
 /**

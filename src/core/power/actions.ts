@@ -4,15 +4,9 @@ import { agentIsAtLeast } from '../access/permissions'
 import { askAgent } from '../asking/askAgent'
 import { holdAgent } from '../connections/agentWork'
 import { notifyFailure } from '../notifications/notifyFailure'
-import {
-  actionTargetKey,
-  createActionList,
-  isNamed,
-  type Server,
-  type ServerAction,
-} from '../power/actionList'
-import { tellOutcome } from '../power/powerMessages'
-import { CANCELLED, createPowerRuns, type PowerOutcome, type ServerOperation } from '../power/powerRuns'
+import { actionTargetKey, createActionList, isNamed, type Server, type ServerAction } from './actionList'
+import { tellOutcome } from './powerMessages'
+import { CANCELLED, createPowerRuns, type PowerOutcome, type ServerOperation } from './powerRuns'
 import type { Answer } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
 import { aboutServer } from '../servers/about'

@@ -11,7 +11,7 @@ import type { ServerRecord } from '../protocol/servers'
 import { holdServer, noteServerRecords } from '../servers/liveServers'
 import { loadTranslations } from '../texts/texts'
 import { useActionsStore } from './actions'
-import { openTestPage } from './testPage'
+import { openTestPage } from '../stores/testPage'
 
 type Reply = Record<string, unknown>
 
@@ -135,7 +135,10 @@ it.each([
   async (_case, version, action, reply) => {
     connect(version)
     const isRunning = (internal_state: ServerRecord['internal_state']) => ({
-      ...{ id: '7', state: 'server.running' as const, runtime_since: 'before', internal_state },
+      id: '7',
+      state: 'server.running' as const,
+      runtime_since: 'before',
+      internal_state,
     })
     const { letGo } = holdServer('a', 7, { known: isRunning({ busy: false }) })
     const outcome = useActionsStore().runServerRestart(server)
