@@ -128,11 +128,12 @@ it.each([
 })
 
 it.each([
-  ['refuses it then', '1.1.55', 'server_stop', refused],
-  ['had accepted it', '1.1.56', 'server_restart', ok],
+  ['refuses it then', '1.1.55', 'server_stop', refused, '[server-busy] Backup running'],
+  ['refuses it without a reason', '1.1.55', 'server_stop', { status: 'error', error: '', details: '' }, ''],
+  ['had accepted it', '1.1.56', 'server_restart', ok, ''],
 ])(
-  'a restart that a colleague calls off is no failure when the agent %s',
-  async (_case, version, action, reply) => {
+  'a restart that a colleague calls off is no failure, and stays to be read, when the agent %s',
+  async (_case, version, action, reply, reason) => {
     connect(version)
     const isRunning = (internal_state: ServerRecord['internal_state']) => ({
       id: '7',
@@ -146,9 +147,15 @@ it.each([
     await vi.advanceTimersByTimeAsync(0)
     await answer(action, reply)
     noteServerRecords('a', [isRunning({ busy: false })])
-    if (asked.length > 0) await answer('server', { ...ok, server: isRunning({ busy: false }) })
-    expect(await outcome).toEqual({ status: 'called off' })
-    expect(toasts()).toEqual(['Shutdown cancelled'])
+    if (reply === ok) {
+      await vi.advanceTimersByTimeAsync(4_900)
+      expect(toasts()).toEqual([]) // it may still go down
+      await vi.advanceTimersByTimeAsync(100)
+      noteServerRecords('a', [isRunning({ busy: false })])
+    } else await answer('server', { ...ok, server: isRunning({ busy: false }) })
+    expect(await outcome).toMatchObject({ status: 'called off' })
+    const texts = reason ? { title: 'Shutdown cancelled', text: reason } : { text: 'Shutdown cancelled' }
+    expect(notificationService.getNotifications()).toMatchObject([{ ...texts, duration: 0 }])
     expect(asked).toEqual([])
     letGo()
   },

@@ -1,3 +1,5 @@
+import { isRefused } from '../asking/isRefused'
+import { reasonOf } from '../asking/reasonOf'
 import { notify } from '../notifications/notificationService'
 import { notifyFailure } from '../notifications/notifyFailure'
 import type { Failure } from '../protocol/envelope'
@@ -25,6 +27,19 @@ export function tellOutcome(
 ) {
   const text = translate(`ServerViewBase.notifications.${outcome}`)
   if (!isQuiet) notify({ type: 'info', about: aboutServer(agent, serverId), text })
+}
+
+/**
+ * A server runs on that was to go down. A colleague may have called that off, or the agent has failed or forgotten it: its
+ * `refusal` may say. Answers the outcome.
+ */
+export function tellCalledOff({ agent, serverId, isQuiet }: Told, refusal?: Failure) {
+  const hasReason = refusal && isRefused(refusal) && (refusal.error || refusal.details)
+  const reason = hasReason ? reasonOf(refusal) : undefined
+  const title = translate('ServerViewBase.notifications.shutdownCancelled')
+  const about = aboutServer(agent, serverId)
+  if (!isQuiet) notify({ type: 'info', about, title, text: reason, duration: UNTIL_CLOSED })
+  return { status: 'called off', reason } as const
 }
 
 /** Answers the failure with its step. */

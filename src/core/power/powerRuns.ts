@@ -9,7 +9,7 @@ import { isStopping } from '../servers/serverStates'
 import { pause } from '../values/time'
 import type { ActionList, Server, ServerAction } from './actionList'
 import { askPower, startAgain } from './askPower'
-import { tellOutcome, tellStepFailure, UNTIL_CLOSED, type PowerStep } from './powerMessages'
+import { tellCalledOff, tellOutcome, tellStepFailure, UNTIL_CLOSED, type PowerStep } from './powerMessages'
 import { followRestart } from './restart'
 
 export interface ServerOperation {
@@ -30,8 +30,8 @@ export interface ServerOperation {
 export type PowerOutcome =
   | { status: 'ok' }
   | { status: 'cancelled' }
-  /** Somebody else has called the shutdown off. */
-  | { status: 'called off' }
+  /** The server runs on, and this page hasn't called its shutdown off. The agent may have said why. */
+  | { status: 'called off'; reason?: string }
   | { status: 'killed' }
   | (Failure & { step: PowerStep })
 
@@ -41,7 +41,6 @@ const LOCKED_PAUSE_MS = 5_000
 const SETTLED = ['server.created', 'server.running', 'server.stopped', 'server.exited', 'server.crashed']
 
 export const CANCELLED = { status: 'cancelled' } as const
-const CALLED_OFF = { status: 'called off' } as const
 const OK = { status: 'ok' } as const
 
 const isUnsent = (reply: Answer<'server_stop'>) => reply.status === 'error' && reply.error === 'unsent'
@@ -137,8 +136,7 @@ export function createPowerRuns(
     }
     if (action.wasGoingDown) await live.refresh()
     if (action.wasGoingDown && live.record?.state === 'server.running' && !isStopping(live.record)) {
-      tellOutcome('shutdownCancelled', operation)
-      return CALLED_OFF
+      return tellCalledOff(operation, reply)
     }
     return tellStepFailure(step, reply, operation, UNTIL_CLOSED)
   }
@@ -185,7 +183,7 @@ export function createPowerRuns(
 
     beginRestartGrace(id, reply.parameters?.restart_at)
     const outcome = await untilRestarted(id, operation, runBefore)
-    if (outcome.status === 'called off') tellOutcome('shutdownCancelled', operation)
+    if (outcome.status === 'called off') return tellCalledOff(operation)
     return outcome.status === 'error' ? tellStepFailure('restart', outcome, operation, UNTIL_CLOSED) : outcome
   }
 
@@ -219,7 +217,8 @@ export function createPowerRuns(
       if (state === 'starting') return undefined
       if (state === 'up') return OK
       // Whoever calls it off on this page is told so there.
-      if (state === 'called off') return cancellationOf(agent, serverId) ? CANCELLED : CALLED_OFF
+      if (state === 'called off')
+        return cancellationOf(agent, serverId) ? CANCELLED : { status: 'called off' }
       // A server that runs on as before was never asked.
       const error = record.state === 'server.running' ? 'lost' : (record.state?.replace('server.', '') ?? '')
       return { status: 'error', error, details: '', step: 'restart' }

@@ -31,10 +31,11 @@ export function graceSeconds({ process }: ServerRecord) {
 /**
  * Follows a server whose restart its agent has accepted. Each record that comes in gives: "waiting", "starting", "up",
  * "called off" when it runs on as before, or "failed" when it doesn't come back or is never taken down. `runBefore` is
- * the `runtime_since` from before the restart; it `hasBegun` if the server was already seen on its way down. Times are in
- * ms since 1970.
+ * the `runtime_since` from before the restart. With `wasGoingDown` the server was seen on its way down before the agent
+ * accepted: it may do so only then, and show the server as running for a moment more. Times are in ms since 1970.
  */
-export function followRestart(acceptedAt: number, runBefore?: string, hasBegun = false) {
+export function followRestart(acceptedAt: number, runBefore?: string, wasGoingDown = false) {
+  let hasBegun = false
   let hasBeenDown = false
   let idleSince: number | undefined
   return (record: ServerRecord, now: number): 'waiting' | 'starting' | 'up' | 'called off' | 'failed' => {
@@ -48,7 +49,7 @@ export function followRestart(acceptedAt: number, runBefore?: string, hasBegun =
       const quietMs = now - acceptedAt
       if (isStopping(record) || (!hasBegun && quietMs < QUIET_MS)) return 'waiting'
       if (hasBeenDown || !runBefore || record.runtime_since !== runBefore) return 'up'
-      if (hasBegun) return 'called off'
+      if (hasBegun || wasGoingDown) return 'called off'
       return quietMs < LONGEST_QUIET_MS ? 'waiting' : 'failed'
     }
     // A scheduled task may take the server while it is down; it starts after that.

@@ -2,6 +2,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
 import { aboutServer } from '@/core/servers/about'
+import { UNTIL_CLOSED } from '@/core/power/powerMessages'
 import type { PowerOutcome, ServerOperation } from '@/core/power/powerRuns'
 import { useActionsStore } from '@/core/power/actions'
 import { translate } from '@/core/texts/texts'
@@ -28,10 +29,12 @@ export function useCardPower(dashboard: Dashboard) {
     if (!key) return
     const title = translate(key, { serverId: operation.serverId, agentName: operation.agent })
     const about = aboutServer(operation.agent, operation.serverId)
-    if (outcome.status !== 'error')
-      return notify({ type: outcome.status === 'ok' ? 'success' : 'info', about, title })
     // A shutdown can take minutes: perhaps nobody is there to see how it failed.
-    const duration = act === 'stop' || act === 'restart' ? 0 : undefined
-    tellFailure(title, outcome, { about, duration, act: `ServerViewBase.buttons.${act}` })
+    const duration = act === 'stop' || act === 'restart' ? UNTIL_CLOSED : undefined
+    if (outcome.status === 'error')
+      return tellFailure(title, outcome, { about, duration, act: `ServerViewBase.buttons.${act}` })
+    if (outcome.status === 'called off')
+      return notify({ type: 'info', about, title, text: outcome.reason, duration })
+    notify({ type: 'success', about, title })
   }
 }
