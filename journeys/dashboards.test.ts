@@ -101,6 +101,27 @@ test('a server that a scheduled task takes during its restart is started after i
   await expect.poll(() => taken.state).toBe('server.running')
 })
 
+test('a server that is killed while it waits for its turn in a restart of all stays down', async ({
+  app,
+  agent,
+}) => {
+  const servers = [1, 2].map(() => agent.addServer({ state: 'server.running' }))
+  await openDashboard(app)
+  const start = agent.hold('server_start')
+  await app.press('Restart All')
+  const { server } = await agent.received('server_start')
+  const waiting = servers.find(({ id }) => id !== server)!
+  await expect.poll(() => waiting.state).toBe('server.stopped')
+  await app.openServer(waiting.id, 'Settings')
+  await app.press('Dangerzone')
+  await app.press('Force-Kill Server / Reset state')
+  await app.page.getByRole('button', { name: 'Start', exact: true }).waitFor()
+  start.release()
+  await app.sees('Restart All: 1 restarted, 1 failed')
+  expect(agent.requestsFor('server_start')).toEqual([{ server }])
+  expect(waiting.state).toBe('server.stopped')
+})
+
 test('closing the window asks first while a server still waits for its start', async ({ app, agent }) => {
   agent.addServer({ name: 'One', state: 'server.running' })
   agent.addServer({ name: 'Two' })

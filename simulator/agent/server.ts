@@ -123,7 +123,7 @@ export class SimulatedServer {
   }
 
   private get isBusy() {
-    return this.record.internal_state?.busy === true
+    return this.record.internal_state?.busy === true || this.state === 'server.updating'
   }
 
   /** Changes the state at once and tells the subscribers. */

@@ -20,7 +20,7 @@ export interface ServerAction {
   presented: boolean
   /** The operator closed the toast; the action goes on. */
   dismissed: boolean
-  /** The operator killed the server meanwhile, so a failure is none. */
+  /** The operator has killed or stopped the server meanwhile: it isn't to start any more, and a failure is none. */
   killed: boolean
   /** Since the press, the agent has shown the server on its way down. */
   wasGoingDown: boolean
@@ -42,11 +42,14 @@ export function createActionList() {
   const presentedTargets = ref<Record<string, number>>({})
 
   let nextActionId = 1
+  /** All whose work goes on. Some leave the list before that, when their server shows the rest by itself. */
+  const underWay = new Map<number, ServerAction>()
   const countdownTimers = new Map<number, ReturnType<typeof setInterval>>()
 
   const find = (id: number) => actions.value.find(action => action.id === id)
-  const actionFor = (...[agent, serverId]: Server) =>
-    actions.value.find(action => action.agent === agent && action.serverId === String(serverId))
+  const concerns = (action: ServerAction, [agent, serverId]: Server) =>
+    action.agent === agent && action.serverId === String(serverId)
+  const actionFor = (...server: Server) => actions.value.find(action => concerns(action, server))
 
   /** Answers the id of the new action. */
   function add(type: ServerAction['type'], [agent, serverId]: Server, serverName?: string) {
@@ -63,6 +66,7 @@ export function createActionList() {
       killed: false,
       wasGoingDown: false,
     })
+    underWay.set(id, find(id)!)
     return id
   }
 
@@ -97,6 +101,14 @@ export function createActionList() {
     if (find(id)) actions.value = actions.value.filter(action => action.id !== id)
   }
 
+  /** Once nothing more is done for the action. */
+  function endAction(id: number) {
+    removeAction(id)
+    underWay.delete(id)
+  }
+
+  const isKilled = (id: number) => underWay.get(id)?.killed === true
+
   /** `restartAt` is in seconds since 1970. */
   function beginRestartGrace(id: number, restartAt?: number) {
     const action = find(id)
@@ -114,9 +126,11 @@ export function createActionList() {
     return true
   }
 
+  /** Answers the actions that hear of it. */
   function noteRestartKilled(...server: Server) {
-    const action = actionFor(...server)
-    if (action) action.killed = true
+    const concerned = [...underWay.values()].filter(action => concerns(action, server))
+    for (const action of concerned) action.killed = true
+    return concerned
   }
 
   function noteServerState(agent: string, serverId: ServerId, state?: string) {
@@ -164,6 +178,8 @@ export function createActionList() {
     ),
     add,
     removeAction,
+    endAction,
+    isKilled,
     startCountdown,
     clearCountdown,
     beginRestartGrace,

@@ -170,15 +170,44 @@ it('goes on with a restart when the agent refuses to kill the server meanwhile',
   expect(toasts()).toEqual(['Server stopped', 'Server start progressing'])
 })
 
-it('takes a server that was killed during its restart for killed, not for crashed', async () => {
-  connect('1.1.56')
-  getConnection('a')!.isAuthenticated = true
+it.each(['server.running', 'server.start'])(
+  'takes a server that was killed during its restart for killed, not for crashed, also in the state %s',
+  async state => {
+    connect('1.1.56')
+    getConnection('a')!.isAuthenticated = true
+    const actions = useActionsStore()
+    const outcome = actions.runServerRestart(server)
+    await answer('server_restart', ok)
+    await answer('server', { ...ok, server: { state } })
+    actions.noteRestartKilled('a', 7)
+    await vi.advanceTimersByTimeAsync(5_000)
+    await answer('server', { ...ok, server: { state: 'server.exited' } })
+    expect(await outcome).toEqual({ status: 'killed' })
+    expect(toasts()).toEqual([])
+  },
+)
+
+it.each([
+  ['is done when the agent has refused that', refused, []],
+  ['follows it when the agent has begun it', ok, ['server_stop']],
+])('a stop takes back the start that a restart owes, and %s', async (_case, reply, requests) => {
   const actions = useActionsStore()
-  const outcome = actions.runServerRestart(server)
-  await answer('server_restart', ok)
-  actions.noteRestartKilled('a', 7)
-  await answer('server', { ...ok, server: { state: 'server.exited' } })
-  expect(await outcome).toEqual({ status: 'killed' })
+  const restart = actions.runServerRestart({ ...server, isQuiet: true })
+  await answer('server_stop', ok)
+  await answer('server_start', refused)
+  const updating = { ...ok, server: { state: 'server.updating' } }
+  await answer('server', updating)
+  await answer('server', updating)
+  await vi.advanceTimersByTimeAsync(5_000)
+  await answer('server', { ...ok, server: { state: 'server.stopped' } })
+
+  const stop = actions.runServerStop({ ...server, isQuiet: true })
+  await answer('server_start', reply)
+  await answer('server', { ...ok, server: { state: reply === ok ? 'server.start' : 'server.stopped' } })
+  expect(await restart).toEqual(reply === ok ? ok : { status: 'killed' })
+  expect(asked.map(({ action }) => action)).toEqual(requests)
+  if (requests.length) await answer('server_stop', ok)
+  expect(await stop).toEqual(ok)
 })
 
 it.each([
@@ -218,6 +247,20 @@ it('says that a stop failed whose request was lost too', async () => {
   await vi.advanceTimersByTimeAsync(5_000)
   await answer('server', { ...ok, server: { state: 'server.running', internal_state: { busy: false } } })
   expect(toasts()).toEqual(['Failed to stop server: Connection lost'])
+})
+
+it.each<[string, (actions: ReturnType<typeof useActionsStore>) => unknown]>([
+  ['killed', actions => actions.noteRestartKilled('a', 7)],
+  ['updated', () => noteServerRecords('a', [{ id: '7', state: 'server.updating' }])],
+])('starts no server that is %s when its turn comes', async (_case, happen) => {
+  const actions = useActionsStore()
+  let begin = () => {}
+  const turn = new Promise<void>(done => (begin = done))
+  const outcome = actions.runServerStart({ ...server, inTurn: start => turn.then(start) })
+  happen(actions)
+  begin()
+  expect(await outcome).toEqual({ status: 'cancelled' })
+  expect(asked).toEqual([])
 })
 
 it('asks for the start that a restart owes until the server runs', async () => {

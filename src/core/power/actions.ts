@@ -6,15 +6,19 @@ import { holdAgent } from '../connections/agentWork'
 import { notifyFailure } from '../notifications/notifyFailure'
 import { actionTargetKey, createActionList, isNamed, type Server, type ServerAction } from './actionList'
 import { tellOutcome } from './powerMessages'
-import { CANCELLED, createPowerRuns, type PowerOutcome, type ServerOperation } from './powerRuns'
+import { CANCELLED, createPowerRuns, OK, type PowerOutcome, type ServerOperation } from './powerRuns'
 import type { Answer } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
 import { aboutServer } from '../servers/about'
 import { isBeingRestored } from '../servers/backupWork'
-import { holdServer, type LiveServer } from '../servers/liveServers'
-import { isStopping } from '../servers/serverStates'
+import { findLiveServer, holdServer, type LiveServer } from '../servers/liveServers'
+import { isStopping, isUp } from '../servers/serverStates'
 
 const NATIVE_RESTART_SINCE = '1.1.56'
+
+type Perform = (id: number, operation: ServerOperation, live: LiveServer) => Promise<PowerOutcome>
+/** How an act on an agent ended. */
+type Ending = { status: string; mayBeDone?: boolean }
 
 /** Runs starts, stops and restarts to their end, whatever screen the operator goes to meanwhile. */
 export const useActionsStore = defineStore('actions', () => {
@@ -24,16 +28,26 @@ export const useActionsStore = defineStore('actions', () => {
   const cancellations = ref<Record<string, Promise<Answer<'server_stop_cancel'>>>>({})
   const cancellationOf = (...server: Server) => cancellations.value[actionTargetKey(...server)]
   const runs = createPowerRuns(list, cancellationOf)
+  /** How the actions end that are under way, by their ids. */
+  const outcomes = new Map<number, Promise<PowerOutcome>>()
 
-  async function run(
-    type: ServerAction['type'],
-    operation: ServerOperation,
-    perform: (id: number, operation: ServerOperation, live: LiveServer) => Promise<PowerOutcome>,
-  ): Promise<PowerOutcome> {
+  async function run(type: ServerAction['type'], operation: ServerOperation, perform: Perform) {
     const { agent, serverId, serverName } = operation
     if (!isNamed(agent, serverId) || list.actionFor(agent, serverId)) return CANCELLED
     if (type !== 'server.stop' && isBeingRestored(agent, serverId)) return CANCELLED
     const id = list.add(type, [agent, serverId], serverName)
+    const outcome = runToEnd(id, type, operation, perform)
+    outcomes.set(id, outcome)
+    return outcome
+  }
+
+  async function runToEnd(
+    id: number,
+    type: ServerAction['type'],
+    operation: ServerOperation,
+    perform: Perform,
+  ): Promise<PowerOutcome> {
+    const { agent, serverId } = operation
     const { live, letGo } = holdServer(agent, serverId)
     const unfollow = watch(
       () => live.record,
@@ -51,12 +65,28 @@ export const useActionsStore = defineStore('actions', () => {
     } finally {
       unfollow()
       letGo()
-      list.removeAction(id)
+      list.endAction(id)
+      outcomes.delete(id)
     }
   }
 
   const runServerStart = (operation: ServerOperation) => run('server.start', operation, runs.start)
-  const runServerStop = (operation: ServerOperation) => run('server.stop', operation, runs.stop)
+
+  /** Takes back the start that a restart still owes. Then the stop is done, unless that start had got through. */
+  async function runServerStop(operation: ServerOperation): Promise<PowerOutcome> {
+    const { agent, serverId } = operation
+    const action = list.actionFor(agent, serverId)
+    const isStartingAgain = action?.type === 'server.restart' && action.phase === 'starting'
+    const owesStart = isStartingAgain && !isUp(findLiveServer(agent, serverId)?.record)
+    if (action && !owesStart) return CANCELLED
+    return takeDown([agent, serverId], async () => {
+      const restart = action && (await outcomes.get(action.id))
+      if (restart?.status !== 'killed') return run('server.stop', operation, runs.stop)
+      tellOutcome('serverStopped', operation)
+      return OK
+    })
+  }
+
   function runServerRestart(operation: ServerOperation) {
     const isNative = agentIsAtLeast(NATIVE_RESTART_SINCE, operation.agent) && !operation.isInSteps
     return run('server.restart', operation, isNative ? runs.restartNatively : runs.restartInSteps)
@@ -79,18 +109,29 @@ export const useActionsStore = defineStore('actions', () => {
     tellOutcome('shutdownCancelled', { agent, serverId })
   }
 
-  /** Ends a server at once; `kill` asks its agent for that. After a refusal, what is under way goes on as before. */
-  async function runServerKill<Result extends { status: string; mayBeDone?: boolean }>(
+  /** What is under way with the server hears that it is to be down. After a refusal, it goes on as before. */
+  async function takeDown<Result extends Ending>(server: Server, act: () => Promise<Result>) {
+    const concerned = list.noteRestartKilled(...server)
+    const outcome = await act()
+    if (outcome.status === 'error' && !outcome.mayBeDone) {
+      for (const action of concerned) action.killed = false
+    }
+    return outcome
+  }
+
+  /** Ends a server at once; `kill` asks its agent for that. */
+  async function runServerKill<Result extends Ending>(
     [agent, serverId]: Server,
     kill: () => Promise<Result>,
   ) {
     const key = actionTargetKey(agent, serverId)
-    const action = list.actionFor(agent, serverId)
-    list.noteRestartKilled(agent, serverId)
     killedTargets.value[key] = true
     try {
-      const outcome = await holdAgent(agent, kill())
-      if (action && outcome.status === 'error' && !outcome.mayBeDone) action.killed = false
+      const outcome = await takeDown([agent, serverId], () => holdAgent(agent, kill()))
+      // What was to start it may wait for its turn yet, but keeps nobody from another start.
+      const action = list.actionFor(agent, serverId)
+      const isOver = outcome.status === 'ok' && action?.killed && action.phase === 'starting'
+      if (isOver) list.removeAction(action.id)
       return outcome
     } finally {
       delete killedTargets.value[key]

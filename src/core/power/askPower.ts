@@ -5,7 +5,7 @@ import { getConnection } from '../connections/registry'
 import type { Answer, Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
 import { outlastWork } from '../servers/outlastWork'
-import { isStopping } from '../servers/serverStates'
+import { isStopping, isUp, isWorkedOn } from '../servers/serverStates'
 import { HOUR, pause } from '../values/time'
 
 type PowerAction = 'server_start' | 'server_stop' | 'server_restart'
@@ -16,8 +16,6 @@ const LOOK_MS = 5_000
 
 /** The request went down with its connection, and the agent has done nothing. */
 const lost: Failure = { status: 'error', error: 'lost', details: '' }
-
-const isUp = (server?: ServerRecord) => ['server.start', 'server.running'].includes(server?.state ?? '')
 
 /**
  * Starts, stops or restarts a server, which takes an agent up to minutes to answer. An answer that was lost with its
@@ -39,7 +37,7 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
     // Between its halves a restart looks like none: what becomes of it is followed from here on.
     if (action === 'server_restart' || isUp(reply.server) === (action === 'server_start'))
       return { status: 'ok' }
-    if (!reply.server?.internal_state?.busy) return isLost ? lost : answer // else it may still be at it
+    if (!isWorkedOn(reply.server ?? {})) return isLost ? lost : answer // else it may still be at it
   }
   return answer
 }
@@ -68,10 +66,11 @@ export async function startAgain(
   }
 }
 
-/** A lost connection must not leave the server down. */
+/** A lost connection must not leave the server down. What isn't wanted any more is never sent. */
 async function askOwedStart(agent: string, server: ServerId, isWanted: () => boolean): Promise<PowerAnswer> {
   const deadline = Date.now() + TIMEOUT_MS
   for (;;) {
+    if (!isWanted()) return { status: 'error', error: 'unsent', details: '' }
     const answer = await askPower(agent, 'server_start', server)
     if (answer.status === 'ok') return answer
     const isMissed = answer.error === 'lost' || answer.error === 'unsent'

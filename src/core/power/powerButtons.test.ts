@@ -42,6 +42,7 @@ it.each<[string, Partial<PowerState>, string]>([
   ['running, for one who may only stop', { state: 'server.running', mayStart: false }, 'stop'],
   ['running, for one who may only start', { state: 'server.running', mayStop: false }, ''],
   ['crashed', { state: 'server.crashed' }, ''],
+  ['being updated', { state: 'server.updating' }, ''],
 ])('a server that is %s', (_, power, buttons) => {
   expect(told(power)).toBe(buttons)
 })

@@ -41,7 +41,8 @@ const LOCKED_PAUSE_MS = 5_000
 const SETTLED = ['server.created', 'server.running', 'server.stopped', 'server.exited', 'server.crashed']
 
 export const CANCELLED = { status: 'cancelled' } as const
-const OK = { status: 'ok' } as const
+export const OK = { status: 'ok' } as const
+const KILLED = { status: 'killed' } as const
 
 const isUnsent = (reply: Answer<'server_stop'>) => reply.status === 'error' && reply.error === 'unsent'
 
@@ -52,7 +53,15 @@ const startNow = <Result>(start: () => Promise<Result>) => start()
  * list, by its id. While this page has the shutdown of a server called off, `cancellationOf` is what the agent answers.
  */
 export function createPowerRuns(
-  { find, removeAction, startCountdown, clearCountdown, beginRestartGrace, finishRestartGrace }: ActionList,
+  {
+    find,
+    isKilled,
+    removeAction,
+    startCountdown,
+    clearCountdown,
+    beginRestartGrace,
+    finishRestartGrace,
+  }: ActionList,
   cancellationOf: (...server: Server) => Promise<unknown> | undefined,
 ) {
   async function start(id: number, operation: ServerOperation, live: LiveServer): Promise<PowerOutcome> {
@@ -66,23 +75,28 @@ export function createPowerRuns(
       },
     )
     const { agent, serverId, isQuiet, inTurn = startNow } = operation
-    const reply = await inTurn(() => askPower(agent, 'server_start', serverId))
+    // Until its turn comes, the server may be killed, or have its game copied.
+    const mayStart = () => !isKilled(id) && live.record?.state !== 'server.updating'
+    const reply = await inTurn(async () => mayStart() && askPower(agent, 'server_start', serverId))
     unfollow()
+    if (!reply) return CANCELLED
     if (isQuiet || reply.status === 'ok' || reply.error !== 'server-locked') {
-      return tellStart(reply, operation, live)
+      return tellStart(id, reply, operation, live)
     }
 
     // A process that was left behind holds the server.
     await askAgent(agent, 'server_force_kill', { server: serverId }, 1_000)
     for (let attempt = 1; ; attempt++) {
       await pause(LOCKED_PAUSE_MS)
+      if (isKilled(id)) return KILLED
       const reply = await askPower(agent, 'server_start', serverId)
-      const outcome = await tellStart(reply, operation, live)
+      const outcome = await tellStart(id, reply, operation, live)
       if (outcome.status === 'ok' || attempt === LOCKED_RETRIES) return outcome
     }
   }
 
   async function tellStart(
+    id: number,
     reply: Answer<'server_start'>,
     operation: ServerOperation,
     live: LiveServer,
@@ -93,7 +107,7 @@ export function createPowerRuns(
       tellOutcome('serverStartProgressing', operation)
       return OK
     }
-    return tellStepFailure('start', reply, operation, toldMs)
+    return isKilled(id) ? KILLED : tellStepFailure('start', reply, operation, toldMs)
   }
 
   /** Asks for what takes a server down, while its players are warned. Nothing if it was called off, or nobody knows. */
@@ -117,7 +131,7 @@ export function createPowerRuns(
     const { reply, action } = answered
     if (reply.status === 'ok') {
       tellOutcome('serverStopped', operation)
-      return action.killed ? { status: 'killed' } : OK
+      return action.killed ? KILLED : OK
     }
     return tellNoShutdown('stop', action, reply, operation, live)
   }
@@ -132,7 +146,7 @@ export function createPowerRuns(
   ): Promise<PowerOutcome> {
     if (action.killed && !isUnsent(reply)) {
       tellOutcome('serverKilled', operation)
-      return { status: 'killed' }
+      return KILLED
     }
     if (action.wasGoingDown) await live.refresh()
     if (action.wasGoingDown && live.record?.state === 'server.running' && !isStopping(live.record)) {
@@ -157,13 +171,10 @@ export function createPowerRuns(
     if (!action || !(stopped.status === 'ok' || (hasReachedAgent && !operation.isQuiet))) return stopped
 
     action.phase = 'starting'
-    const isWanted = () => find(id)?.killed === false
     const reply = hasReachedAgent
       ? await askPower(operation.agent, 'server_start', operation.serverId)
-      : await startAgain(operation.agent, operation.serverId, isWanted, operation.inTurn)
-    if (!find(id)) return CANCELLED
-    if (!isWanted() && reply.status !== 'ok') return { status: 'killed' }
-    return tellStart(reply, operation, live, UNTIL_CLOSED)
+      : await startAgain(operation.agent, operation.serverId, () => !isKilled(id), operation.inTurn)
+    return tellStart(id, reply, operation, live, UNTIL_CLOSED)
   }
 
   async function restartNatively(
@@ -178,7 +189,7 @@ export function createPowerRuns(
     if (reply.status !== 'ok') return tellNoShutdown('restart', action, reply, operation, live)
     if (action.killed) {
       tellOutcome('serverKilled', operation)
-      return { status: 'killed' }
+      return KILLED
     }
 
     beginRestartGrace(id, reply.parameters?.restart_at)
@@ -208,9 +219,7 @@ export function createPowerRuns(
     function outcomeOf(record?: ServerRecord): PowerOutcome | undefined {
       if (!record) return undefined
       const state = follow(record, Date.now())
-      if (find(id)?.killed && (record.state === 'server.stopped' || state === 'failed')) {
-        return { status: 'killed' }
-      }
+      if (isKilled(id) && (record.state === 'server.stopped' || state === 'failed')) return KILLED
       if (state === 'waiting') return undefined
       isBegun = true
       finishRestartGrace(agent, serverId)

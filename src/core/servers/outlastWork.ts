@@ -3,6 +3,7 @@ import { isRefused } from '../asking/isRefused'
 import { getConnection } from '../connections/registry'
 import type { ServerId, ServerRecord } from '../protocol/servers'
 import { HOUR, pause } from '../values/time'
+import { isWorkedOn } from './serverStates'
 
 const LOOK_MS = 5_000
 
@@ -20,7 +21,7 @@ export async function outlastWork(
   while (getConnection(agent) && Date.now() < deadline) {
     const reply = await askAgent(agent, 'server', { server })
     if (reply.status === 'ok') record = reply.server ?? {}
-    const isOver = reply.status === 'ok' ? !record.internal_state?.busy || isEnough(record) : isRefused(reply)
+    const isOver = reply.status === 'ok' ? !isWorkedOn(record) || isEnough(record) : isRefused(reply)
     if (isOver) break
     wasBusy ||= reply.status === 'ok'
     await pause(LOOK_MS)
