@@ -126,9 +126,9 @@ export function createActionList() {
     return true
   }
 
-  /** Answers the actions that hear of it. */
+  /** Answers the actions that hear of it for the first time. */
   function noteRestartKilled(...server: Server) {
-    const concerned = [...underWay.values()].filter(action => concerns(action, server))
+    const concerned = [...underWay.values()].filter(action => !action.killed && concerns(action, server))
     for (const action of concerned) action.killed = true
     return concerned
   }
