@@ -121,13 +121,17 @@ describe('an agent with a label of any characters that waits to be opened', () =
 })
 
 test('what the maker publishes is shown without what could act', async ({ app, outside }) => {
-  const messages = [{ id: 7, severity: 'error', title: 'Steam is down', message: 'Since 10:00 UTC' }]
+  const messages = [
+    { id: 7, severity: 'error', title: 'Steam is down', message: 'Since 10:00 UTC' },
+    { id: 8, title: 'Game servers close on Friday' },
+  ]
   outside.replies['GET /v1/manager/status'] = { body: { status_messages: messages } }
   outside.replies['GET /changelog.rss'] = { status: 503 }
   await app.sees('Connect Agent')
   await app.page.reload()
-  await app.within('Steam is down').press('Dismiss')
+  await app.within('Steam is down').root.getByRole('button', { name: 'Dismiss' }).dblclick()
   await app.missesText('Steam is down')
+  await app.sees('Game servers close on Friday') // not dismissed by the second click
   await app.page.reload()
 
   await app.press('Changelog')

@@ -1,5 +1,6 @@
 import type { SimulatedAgent } from '../simulator/agent/agent'
 import type { OutsideServices } from '../simulator/outside'
+import type { App } from './harness/app'
 import { expect, test } from './harness/test'
 
 test.override('mode', 'browser')
@@ -22,6 +23,12 @@ function fillCatalogue(outside: OutsideServices, titles: Record<number, string>,
 const orderOf = ({ record }: { record: { mods?: { mod_id: unknown }[] } }) =>
   record.mods?.map(mod => mod.mod_id)
 
+/** That of a double click: the first one was the last press. */
+async function secondClick({ page }: App) {
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+}
+
 test('an operator puts mods in order by arrow, key and drag, also while searching', async ({
   app,
   agent,
@@ -34,6 +41,11 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   answers.release()
   await expect.poll(() => orderOf(server)).toEqual([11, 13, 14, 12])
   await app.rowWith('@Beta').press('Move up in load order')
+  await expect.poll(() => orderOf(server)).toEqual([11, 13, 12, 14])
+  await app.page.locator('li:has-text("@Beta") + li:has-text("@Delta")').waitFor()
+  await secondClick(app) // on the arrow of Delta, which has come under the pointer
+  await expect.poll(() => orderOf(server)).toEqual([11, 12, 13, 14])
+  await app.rowWith('@Gamma').press('Move up in load order')
   await expect.poll(() => orderOf(server)).toEqual([11, 13, 12, 14])
   await app.rowWith('@Delta').press('Drag to reorder')
   await app.page.keyboard.press('Alt+ArrowUp')
@@ -122,6 +134,25 @@ test('a purged mod takes its folder along, but never a folder that isn’t its o
   }
   await expect.poll(() => server.files.has('@Ours/mod.cpp')).toBe(false)
 })
+
+test.for(['dayz_pc', 'squad', 'pzomboid', 'rust_pc', 'arma_reforger_pc'])(
+  'a double click removes one mod of %s, and a press on another line counts',
+  async (title, { app, agent }) => {
+    const mods = [11, 12, 13, 14].map((id, level) => ({ mod_id: id, folder: `Mod ${id}`, level }))
+    const game = { mods: mods.map(({ mod_id, folder }) => ({ modId: String(mod_id), name: folder })) }
+    const record = { mods, game: { plugin_manager: { oxide: { installed: true } } } }
+    const server = agent.addServer({ title, state: 'server.running', record, gameConfig: { game } })
+    await app.openServer(server.id, 'Mods')
+    const buttons = app.page.getByRole('button', { name: /^Remove (mod|plugin|Workshop item)$/ })
+    const { x, y } = (await buttons.first().boundingBox())!
+    await app.page.mouse.click(x + 5, y + 5)
+    await app.missesText('Mod 11')
+    await secondClick(app)
+    await buttons.nth(1).click()
+    await app.missesText('Mod 13')
+    expect(agent.requestsFor('remove_mod').map(({ entity_id }) => Number(entity_id))).toEqual([11, 13])
+  },
+)
 
 test('missing bindings are restored, and one that is refused is named', async ({ app, agent }) => {
   const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma' })
