@@ -55,7 +55,7 @@ export async function importMods(
 
   // One that the list names too stays where its download failed.
   const isReplaced = ({ mod_id: id }: ServerModEntry) => has(ready, id) || !has(mods, id)
-  const kept = await clearMods(agent, server, former.filter(isReplaced), ready)
+  const { removed, kept } = await clearMods(agent, server, former.filter(isReplaced), ready)
   for (const mod of ready) {
     const fault = await addMod(agent, server, mod)
     if (fault) missing.push(fault)
@@ -67,11 +67,14 @@ export async function importMods(
   const title = failed
     ? translate('ViewSteamWorkshop.messages.shareModlistPartial', { ok, failed, skipped })
     : translate('ViewDayZ.messages.importCompleted', { count: ok })
-  tellEnd(about, title, { ok, faults: [...missing, ...kept, ...misplaced] })
+  // With nothing in their place, the operator may want the old ones back.
+  const lost = ok ? [] : removed.map(mod => translate('ViewDayZ.messages.modRemoved', { mod: labelOf(mod) }))
+  tellEnd(about, title, { ok, faults: [...lost, ...missing, ...kept, ...misplaced] })
   return !failed
 }
 
 const nameOf = ({ mod_id: id, title }: SharedMod) => (title === String(id) ? title : `${title} (${id})`)
+const labelOf = ({ mod_id: id, folder }: ServerModEntry) => (folder ? `${folder} (${id})` : id)
 const has = (mods: readonly SharedMod[], id: ModId) => mods.some(mod => isSameMod(mod.mod_id, id))
 
 async function readMods(agent: string, server: string): Promise<Mods | Failure> {
@@ -81,27 +84,32 @@ async function readMods(agent: string, server: string): Promise<Mods | Failure> 
 }
 const isList = (found: Mods | Failure): found is Mods => Array.isArray(found)
 
-/** Answers what stays on the server although it isn't wanted there, and why. */
+/** Answers which mods are gone, and why others stay although they aren't wanted there. */
 async function clearMods(
   agent: string,
   server: string,
   former: Mods,
   wanted: readonly SharedMod[],
-): Promise<string[]> {
+): Promise<{ removed: Mods; kept: string[] }> {
   const about = aboutServer(agent, server)
   const title = translate('ViewDayZ.messages.clearingExistingMods')
   if (former.length) notify({ type: 'info', about, title })
-  const refusals = new Map<string, string>()
+  const refusals = new Map<ServerModEntry, Failure>()
   for (const mod of former) {
     const refusal = await removeFromServer(agent, server, mod.mod_id)
-    const text = translate('ViewDayZ.messages.modFailedToRemove', { mod: mod.folder || mod.mod_id })
-    if (refusal && !has(wanted, mod.mod_id)) refusals.set(keyOf(mod), `${text}: ${reasonOf(refusal)}`)
+    if (refusal) refusals.set(mod, refusal)
   }
-  if (!refusals.size) return []
-  const left = await readMods(agent, server)
-  return [...refusals].flatMap(([key, text]) =>
-    isList(left) && !left.some(mod => keyOf(mod) === key) ? [] : [text],
-  )
+  const left = refusals.size ? await readMods(agent, server) : []
+  const stays = (mod: ServerModEntry) =>
+    refusals.has(mod) && (!isList(left) || left.some(other => keyOf(other) === keyOf(mod)))
+  const whyKept = (mod: ServerModEntry) => {
+    const text = translate('ViewDayZ.messages.modFailedToRemove', { mod: mod.folder || mod.mod_id })
+    return `${text}: ${reasonOf(refusals.get(mod)!)}`
+  }
+  return {
+    removed: former.filter(mod => !stays(mod)),
+    kept: former.filter(mod => stays(mod) && !has(wanted, mod.mod_id)).map(whyKept),
+  }
 }
 
 /** Answers why it didn't come. */
