@@ -179,6 +179,21 @@ test('a new name leaves alone what waits for the next stop of the server', async
   })
 })
 
+test('a new name leaves alone what a colleague has changed since the last save', async ({ app, agent }) => {
+  const dayz = agent.addServer()
+  await app.openServer(dayz.id, 'Settings')
+  await app.field('Auto-Start Server').click()
+  await app.page.getByRole('button', { name: 'Save - Unsaved Changes' }).last().click()
+  await app.sees('Configuration updated')
+  await app.page.getByRole('button', { name: 'Save', exact: true }).click({ trial: true }) // the form is read again
+  dayz.record.process!.launch_on_startup = false
+  await app.press('Edit server display name')
+  await app.fill('Display Name', 'Chernarus')
+  await app.page.keyboard.press('Enter')
+  await app.sees('Server is now displayed as "Chernarus"')
+  expect(dayz.record.process!.launch_on_startup).toBe(false)
+})
+
 const withoutName = ({ record }: SimulatedServer) => ({
   ...record,
   environment: { ...record.environment, metadata: undefined },

@@ -22,6 +22,9 @@ export function rememberSaves<Values extends object>() {
     (saves.get(record) ?? []).filter(({ time }) => Date.now() - time < MINUTE)
 
   return {
+    /** Whether there is anything to correct. */
+    isRecent: (record: string) => recent(record).length > 0,
+
     add: (record: string, before: Values, after: Values) =>
       saves.set(record, [...recent(record), { time: Date.now(), before, after }]),
 

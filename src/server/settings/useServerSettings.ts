@@ -16,8 +16,9 @@ import { keyOfServer } from '@/core/servers/keyOfServer'
 import { useI18n } from '@/core/texts/texts'
 import { plainCopy } from '@/core/values/exactNumbers'
 import type { AskAboutLists } from '../listQuestion'
-import { savedSettings, sentConfigurations } from '../savedSettings'
+import { savedSettings } from '../savedSettings'
 import type { ServerTabProps } from '../serverTab'
+import { noteConfiguration, noteRecord } from '../wholeConfiguration'
 import {
   configurationOf,
   mergeSettings,
@@ -112,6 +113,7 @@ export function openServerSettings(
   }
 
   function readRecord(record: ServerRecord) {
+    noteRecord(key, record)
     const loaded = readSettings(record, context.value)
     return { ...loaded, settings: savedSettings.correct(key, loaded.settings) }
   }
@@ -151,7 +153,7 @@ export function openServerSettings(
     const reply = await askAgent(agent, 'server_update', { server, configuration }, SAVE_MS)
     if (reply.status === 'ok') {
       savedSettings.add(key, theirs, settings)
-      sentConfigurations.add(key, configurationOf(theirs, context.value), configuration)
+      noteConfiguration(key, now.server, configuration)
       form.load(settings)
     }
     return reply

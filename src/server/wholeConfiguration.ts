@@ -1,19 +1,43 @@
+import { rememberSaves } from '@/core/editing/recentSaves'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
 import { parseExactJson, plainCopy, writeExactJson } from '@/core/values/exactNumbers'
 import { isPlainObject } from '@/core/values/isPlainObject'
-import { mergePendingValues } from '../../pendingValues'
+import { mergePendingValues } from './pendingValues'
+
+const saves = rememberSaves<ServerConfiguration>()
+
+/** Remembers what was saved of a server whose record was just read. `key` is that of `keyOfServer`. */
+export function noteConfiguration(key: string, record: ServerRecord, sent: ServerConfiguration) {
+  const shown = configurationIn(record)
+  const names = Object.keys(shown) as (keyof ServerConfiguration)[]
+  saves.add(key, saves.correct(key, shown), Object.fromEntries(names.map(name => [name, sent[name]])))
+}
+
+/** Every record that is read goes through here: it tells when a save has arrived, and others can change that back. */
+export function noteRecord(key: string, record: ServerRecord) {
+  if (saves.isRecent(key)) saves.correct(key, configurationIn(record))
+}
 
 /**
  * The whole configuration of a server as it stands, with another display name; without one the id shows again. Agents
  * take the name only together with everything else.
  */
-export function renamedConfiguration(record: ServerRecord, name?: string): ServerConfiguration {
+export function renamedConfiguration(key: string, record: ServerRecord, name?: string): ServerConfiguration {
+  const { metadata, grace_period, ...others } = saves.correct(key, configurationIn(record))
+  return {
+    ...others,
+    // A reset leaves the period to the agent.
+    ...(name !== undefined && { grace_period }),
+    metadata: writeExactJson({ ...readMetadata(metadata), human_readable: name }),
+  }
+}
+
+function configurationIn(record: ServerRecord): ServerConfiguration {
   const { environment = {}, game = {} } = record
   // What was saved while the server ran waits for its next stop: a change of the name must not undo it.
   const process = plainCopy(record.process ?? {})
   if (isPlainObject(process.updateWhileUp)) mergePendingValues(process, process.updateWhileUp)
-  const metadata = { ...readMetadata(environment.metadata), human_readable: name }
   return {
     restore_mods_on_startup: process.restore_mods_on_startup,
     launch_on_startup: process.launch_on_startup,
@@ -32,8 +56,7 @@ export function renamedConfiguration(record: ServerRecord, name?: string): Serve
     shutdown_mod_update: environment.shutdown_mod_update,
     shutdown_title_update: environment.shutdown_title_update,
     shutdown_mod_update_ignore_serverside: environment.shutdown_mod_update_ignore_serverside,
-    // A reset leaves the period to the agent.
-    ...(name !== undefined && { grace_period: process.grace_period || 30 }),
+    grace_period: process.grace_period || 30,
     lifeness_probe: process.lifeness_probe ?? {
       enabled: false,
       interval: 30,
@@ -41,7 +64,7 @@ export function renamedConfiguration(record: ServerRecord, name?: string): Serve
       reset_failures: true,
     },
     features: record.features,
-    metadata: writeExactJson(metadata),
+    metadata: environment.metadata,
   }
 }
 
