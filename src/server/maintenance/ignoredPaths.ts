@@ -1,3 +1,4 @@
+import { rememberSaves } from '@/core/editing/recentSaves'
 import type { ServerRecord } from '@/core/protocol/servers'
 
 /**
@@ -10,25 +11,14 @@ export function serverIgnoredPaths({ environment, process }: ServerRecord): stri
   return paths.map(path => path.trim()).filter(Boolean)
 }
 
-interface Save {
-  /** As the record had them when these were saved. */
-  before: string[]
-  paths: string[]
-}
+const saves = rememberSaves<{ paths: string[] }>()
 
-/** By server. An agent's record can be behind what the agent has confirmed. */
-const saves = new Map<string, Save>()
+export const noteSavedPaths = (key: string, before: string[], paths: string[]) =>
+  saves.add(key, { paths: before }, { paths })
 
-export const noteSavedPaths = (key: string, save: Save) => saves.set(key, save)
-
-/** The saved list, as long as the record still has the one from before. */
-export function currentIgnoredPaths(key: string, record: ServerRecord): string[] {
-  const paths = serverIgnoredPaths(record)
-  const save = saves.get(key)
-  if (save && JSON.stringify(paths) === JSON.stringify(save.before)) return save.paths
-  saves.delete(key)
-  return paths
-}
+/** Also where the record still has those from before a save. */
+export const currentIgnoredPaths = (key: string, record: ServerRecord) =>
+  saves.correct(key, { paths: serverIgnoredPaths(record) }).paths
 
 function listOf(stored: unknown): string[] | undefined {
   if (Array.isArray(stored)) return stored.map(String)

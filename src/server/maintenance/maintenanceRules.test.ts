@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { ServerRecord } from '@/core/protocol/servers'
 import {
   currentIgnoredPaths,
@@ -34,13 +34,20 @@ it.each<[ServerRecord, string[]]>([
   expect(serverIgnoredPaths(record)).toEqual(paths)
 })
 
-it('saved paths stand as long as the record has those from before', () => {
-  const recordWith = (...ignored_paths: string[]) => ({ environment: { ignored_paths } })
-  noteSavedPaths('dayz', { before: ['old'], paths: ['old', 'new'] })
-  const shown = [['old'], ['old', 'new'], ['old']].map(paths =>
-    currentIgnoredPaths('dayz', recordWith(...paths)),
-  )
-  expect(shown).toEqual([['old', 'new'], ['old', 'new'], ['old']])
+it('saved paths stand for a minute, as long as the record has those from before', () => {
+  vi.useFakeTimers()
+  const shownWith = (...ignored_paths: string[]) =>
+    currentIgnoredPaths('dayz', { environment: { ignored_paths } })
+  noteSavedPaths('dayz', ['old'], ['old', 'new'])
+  expect([shownWith('old'), shownWith('old', 'new'), shownWith('old')]).toEqual([
+    ['old', 'new'],
+    ['old', 'new'],
+    ['old'],
+  ])
+  noteSavedPaths('dayz', ['old'], [])
+  vi.advanceTimersByTime(60_000)
+  expect(shownWith('old')).toEqual(['old'])
+  vi.useRealTimers()
 })
 
 it('sends each path once', () => {
