@@ -121,9 +121,12 @@ test('webhooks, tasks and firewall rules keep what a colleague has changed of th
   agent,
   openTwo,
 }) => {
+  for (const id of ['one', 'two', 'three']) agent.addServer({ id })
   agent.webhooks.push({
     id: 1,
     event: 'server.started',
+    filter: ['one'],
+    filter_type: 'server',
     url: 'https://hooks.example/a',
     retry: true,
     timeout: 60,
@@ -159,13 +162,16 @@ test('webhooks, tasks and firewall rules keep what a colleague has changed of th
   await second.press('Add Header')
   await second.field('Key').last().fill('X-Shift')
   await second.field('Value').last().fill('late')
+  await second.choose('Select server to add', 'two')
   await second.press('Update WebHook')
   await second.sees('WebHook updated successfully')
   await first.field('Value').fill('night')
   await first.fill('Payload', '{ "text": "on" }')
+  await first.choose('Select server to add', 'three')
   await first.press('Update WebHook')
   await first.sees('WebHook updated successfully')
   expect(JSON.parse(agent.webhooks[0]!.headers!)).toEqual({ 'X-Team': 'night', 'X-Shift': 'late' })
+  expect(agent.webhooks[0]!.filter).toEqual(['one', 'two', 'three'])
   expect(await first.field('Value').last().inputValue()).toBe('late')
   expect(await first.field('Payload').inputValue()).toBe('{ "text": "on" }') // as it was typed
   await first.within('server.started').press('Close') // and nothing is unsaved

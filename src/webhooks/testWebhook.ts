@@ -1,3 +1,4 @@
+import { maskSecretText } from '@/core/access/secrets'
 import { notify } from '@/core/notifications/notificationService'
 import { translate } from '@/core/texts/texts'
 import { discordDeliveryUrl, requestAddress } from './rules/discordAddress'
@@ -26,7 +27,7 @@ export async function testWebhook(draft: WebhookDraft, { serverIds, supportedTit
     const { message } = cause as Error
     notify({
       type: 'error',
-      title: translate('WebHookList.notifications.testWebhookFailed', { error: message }),
+      title: translate('WebHookList.notifications.testWebhookFailed', { error: maskSecretText(message) }),
     })
   }
 }

@@ -1,9 +1,7 @@
 import { computed, ref } from 'vue'
-import { askAgent } from '@/core/asking/askAgent'
 import { differingPaths } from '@/core/editing/differences'
 import { mergeSaves } from '@/core/editing/mergeSaves'
-import { rememberSaves } from '@/core/editing/recentSaves'
-import type { WebhookRecord, WebhookSettings } from '@/core/protocol/webhooks'
+import type { WebhookRecord } from '@/core/protocol/webhooks'
 import {
   draftOf,
   kindOf,
@@ -15,8 +13,7 @@ import {
   typedSettingsOf,
   type WebhookDraft,
 } from '../rules/webhookDraft'
-
-const saves = rememberSaves<WebhookSettings>()
+import { askWebhooks, updateWebhook } from './storedWebhooks'
 
 /** The edits of a stored hook, which others may change too. They go on after a save. */
 export function useWebhookEdits(agent: string, webhook: () => WebhookRecord) {
@@ -45,20 +42,15 @@ export function useWebhookEdits(agent: string, webhook: () => WebhookRecord) {
   /** Puts the edits on top of what the hook is by now. Tells what the agent holds then, or why it doesn't. */
   async function save() {
     const typed = draft.value!
-    const listed = await askAgent(agent, 'list_webhooks', {})
+    const listed = await askWebhooks(agent)
     if (listed.status === 'error') return listed
 
-    const now = listed.parameters?.webhooks?.find(({ id }) => id === before.id) ?? before
-    const key = `${agent}\n${before.id}`
-    const theirs = saves.correct(key, typedSettingsOf(draftOf(now)))
-    const settings = merge({ base: typedSettingsOf(draftOf(before)), mine: typedSettingsOf(typed), theirs })
-    const reply = await askAgent(agent, 'update_webhook', {
-      webhook_id: before.id,
-      ...settings,
-      ...(kindOf(typed).isWildcard && targetOf(typed)),
-    })
+    const now = listed.webhooks.find(({ id }) => id === before.id) ?? before
+    const [base, theirs] = [before, now].map(hook => typedSettingsOf(draftOf(hook)))
+    const settings = merge({ base: base!, mine: typedSettingsOf(typed), theirs: theirs! })
+    const target = kindOf(typed).isWildcard ? targetOf(typed) : undefined
+    const reply = await updateWebhook(agent, now, settings, target)
     if (reply.status === 'error') return reply
-    saves.add(key, theirs, settings)
     const saved = recordOf(now, settings)
     begin(saved, savedDraft(saved, typed))
     return { status: 'ok' as const, saved }

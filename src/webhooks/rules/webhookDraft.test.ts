@@ -24,7 +24,7 @@ const definitions: WebhookEvent[] = [
 const choose = (...events: string[]) =>
   events.reduce<WebhookDraft>((draft, event) => withEvent(draft, event, definitions), {
     ...newWebhookDraft(),
-    url: 'https://hooks.example/a',
+    url: ' https://hooks.example/a ',
     payload: '{ "a": 1 }',
     filter: ['alpha'],
     filter_type: 'server',
@@ -33,6 +33,7 @@ const choose = (...events: string[]) =>
 it('gives the payload back that was typed before all events were chosen', () => {
   const all = choose('*', '*')
   expect(settingsOf(all)).toMatchObject({
+    url: 'https://hooks.example/a',
     payload: '{}',
     filter: [],
     headers: { 'Content-Type': 'application/json' },
@@ -104,4 +105,17 @@ it('puts edits on top of what a hook has become, each header by itself', () => {
   const saved = savedDraft(recordOf(now, settings), typed)
   expect(settingsOf(saved)).toEqual(settings)
   expect(saved.payload).toBe(components)
+})
+
+// An empty filter means all servers.
+it.each([
+  [['a'], ['a', 'b'], ['a', 'c'], ['a', 'c', 'b']],
+  [['a', 'b'], ['b'], ['a', 'b', 'c'], ['b', 'c']],
+  [['a', 'b'], ['a'], ['b'], ['a']],
+  [['a'], [], ['a', 'b'], []],
+  [[], ['a'], ['b'], ['a']],
+  [['a'], ['a'], [], []],
+])('of the servers %j, edited to %j and by somebody else to %j, a hook gets %j', (...filters) => {
+  const [base, mine, theirs] = filters.map(filter => ({ ...settingsOf(newWebhookDraft()), filter }))
+  expect(mergeHooks({ base: base!, mine: mine!, theirs: theirs! }).filter).toEqual(filters[3])
 })

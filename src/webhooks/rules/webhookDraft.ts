@@ -1,4 +1,5 @@
 import { mergeEdits, type Sides } from '@/core/editing/differences'
+import { keepTicks } from '@/core/editing/keepTicks'
 import type { WebhookEvent, WebhookRecord, WebhookSettings, WebhookTarget } from '@/core/protocol/webhooks'
 import { discordDeliveryUrl, isDiscordWebhookUrl } from './discordAddress'
 import { openStoredPayload, payloadCheck, preparePayloadForSave } from './payload'
@@ -97,7 +98,7 @@ export const kindOf = (draft: WebhookDraft) => ({
 export function canTest(draft: WebhookDraft) {
   const kind = kindOf(draft)
   const hasPayload = kind.isWildcard || !!draft.payload
-  return !!draft.event && !!draft.url && hasPayload && payloadCheck(draft.payload, kind).isValid
+  return !!draft.event && !!draft.url.trim() && hasPayload && payloadCheck(draft.payload, kind).isValid
 }
 
 export const isTimeoutValid = ({ timeout }: WebhookDraft) => timeout !== '' && timeout >= 1
@@ -109,7 +110,7 @@ export function settingsOf(draft: WebhookDraft): WebhookSettings {
   const kind = kindOf(draft)
   const rows = kind.isWildcard ? ensureJsonContentTypeRow(draft.headerRows) : draft.headerRows
   return {
-    ...preparePayloadForSave(draft.payload, draft.url, kind),
+    ...preparePayloadForSave(draft.payload, draft.url.trim(), kind),
     headers: headersOf(rows),
     retry: draft.retry,
     timeout: Number(draft.timeout),
@@ -120,13 +121,26 @@ export function settingsOf(draft: WebhookDraft): WebhookSettings {
 /** As `settingsOf`, but with the address as it was typed: what the payload adds to that is no edit of it. */
 export const typedSettingsOf = (draft: WebhookDraft): WebhookSettings => ({
   ...settingsOf(draft),
-  url: draft.url,
+  url: draft.url.trim(),
 })
 
 /** What was edited of a hook, on top of what it has become. */
 export function mergeHooks(sides: Sides<WebhookSettings>): WebhookSettings {
   const merged = mergeEdits(sides)
-  return { ...merged, url: discordDeliveryUrl(merged.url, merged.payload) }
+  return {
+    ...merged,
+    filter: mergeFilters(sides) ?? merged.filter,
+    url: discordDeliveryUrl(merged.url, merged.payload),
+  }
+}
+
+/** Both changes to what a hook is limited to. An empty list means all, which can't be put together with single ones. */
+function mergeFilters({ base, mine, theirs }: Sides<WebhookSettings>) {
+  const [before = [], edited = [], now = []] = [base, mine, theirs].map(({ filter }) =>
+    Array.isArray(filter) ? filter : [],
+  )
+  const merged = keepTicks(before, edited, now)
+  return [before, edited, now, merged].every(list => list.length) ? merged : undefined
 }
 
 /** A hook as an agent lists it once it has taken these settings. */

@@ -78,7 +78,7 @@ export function useWizardDraft(sources: () => WebhookSources) {
   function record() {
     const hook = { ...settingsOf(draft.value), ...targetOf(draft.value) }
     const isText = kind.value === 'other' && payloadType.value === 'text'
-    return isText ? { ...hook, payload: draft.value.payload, url: draft.value.url } : hook
+    return isText ? { ...hook, payload: draft.value.payload, url: draft.value.url.trim() } : hook
   }
 
   return {
