@@ -231,6 +231,14 @@ describe('edits that are not saved', () => {
     await app.page.close({ runBeforeUnload: true })
     await expect.poll(() => questions).toEqual(['beforeunload'])
     await isStillHere()
+    const answers = agent.hold('server_update')
+    await save(app)
+    await agent.received('server_update')
+    await app.page.close({ runBeforeUnload: true })
+    await expect.poll(() => questions).toHaveLength(2)
+    answers.release()
+    await app.fill('Game Port', '3999') // as soon as the fields are free again
+    expect(dayz.record.process?.ports?.game).toBe(2999)
 
     await app.press('Overview')
     await app.within('Unsaved Changes').press('Proceed Anyway')

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { createPool } from '@/core/asking/createPool'
-import { holdAgent } from '@/core/connections/agentWork'
+import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { ModId } from '@/core/protocol/mods'
@@ -69,7 +69,7 @@ export function useLoadOrder(
       const mod = mods.find(other => keyOf(other) === keyOf(former))
       return mod !== undefined && act(mods, mod)
     }
-    return holdAgent(
+    return holdWindow(
       agent,
       oneByOne(begin).finally(() => waiting.value--),
     )
