@@ -113,7 +113,8 @@ test("a colleague's list is overwritten only with a yes, and a record that comes
   expect(agent.requestsFor('server_update')).toEqual([])
 
   const before = structuredClone(dayz.record)
-  agent.answer('server', () => ({ server: before })) // as it shows for some seconds after a save
+  let isLate = true
+  agent.answer('server', () => ({ server: isLate ? before : dayz.record })) // for some seconds after a save
   await next.fill('-theirs')
   await next.press('Enter')
   await app.press('Notifications')
@@ -136,6 +137,18 @@ test("a colleague's list is overwritten only with a yes, and a record that comes
   await expect.poll(() => dayz.record.process?.launch_on_startup).toBe(true)
   expect(dayz.record.process?.launch_params).toEqual(['-old', '-mine', '-theirs'])
   expect(dayz.record.environment?.metadata).toBe('{"human_readable":"Chernarus"}')
+
+  await app.page.getByRole('button', { name: 'Save', exact: true }).click({ trial: true }) // the form is read again
+  isLate = false
+  await app.press('Edit server display name')
+  await app.fill('Display Name', 'Livonia')
+  await app.page.keyboard.press('Enter')
+  await app.sees('Server is now displayed as "Livonia"') // the view has read the record
+  dayz.record.process!.launch_params = ['-old', '-theirs'] // by a colleague, as before the save
+  await app.field('Auto-Start Server').click()
+  await save(app)
+  await expect.poll(() => dayz.record.process?.launch_on_startup).toBe(false)
+  expect(dayz.record.process?.launch_params).toEqual(['-old', '-theirs'])
 })
 
 test('an operator plans how players are warned and kicked', async ({ app, agent }) => {

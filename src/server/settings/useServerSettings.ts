@@ -41,15 +41,13 @@ const settingsForm = Symbol('settings of a server') as InjectionKey<SettingsForm
 export const useServerSettings = () => inject(settingsForm)!
 
 /** Reads, edits and saves all settings of a server, for the screen and the sections in it. */
-export function openServerSettings(
-  { agent, server, serverData }: ServerTabProps,
-  mayOverwrite: AskAboutLists,
-) {
+export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite: AskAboutLists) {
+  const { agent, server } = props
   const { t } = useI18n()
   const key = keyOfServer(agent, server)
   const { busy, run } = useBusy<SettingsWork>()
 
-  const title = ref(serverData.title)
+  const title = ref(props.serverData.title)
   const availableFeatures = shallowRef<TitleFeatures | false>()
   /** Dotted paths in `process` that the agent applies once the server is down. */
   const pending = shallowRef<string[]>([])
@@ -117,6 +115,12 @@ export function openServerSettings(
     const loaded = readSettings(record, context.value)
     return { ...loaded, settings: savedSettings.correct(key, loaded.settings) }
   }
+
+  // That a save has arrived, and can be changed back by others, shows in the view's records too.
+  watch(
+    () => props.serverData,
+    record => savedSettings.isRecent(key) && readRecord(record),
+  )
 
   const findContested = (theirs: ServerSettings) =>
     contestedLists({ base: form.saved.value, mine: form.draft.value, theirs })
