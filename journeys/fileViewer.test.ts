@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
+import { describe, onTestFinished } from 'vitest'
+import { startAgent } from '../simulator/agent/agent'
 import { App } from './harness/app'
+import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
-import { describe } from 'vitest'
 
 /** Types a text into the editor of a window, in place of what it shows. */
 async function write(page: Page, text: string) {
@@ -126,6 +128,39 @@ test('a long file has a minute to arrive, although the agent seems silent', asyn
   agent.fillSockets()
   await pass(75)
   await agent.received('whoami', signIns + 1)
+})
+
+test('a file in a window of its own follows its agent to another address', async ({ app, agent }) => {
+  const files = { 'motd.txt': 'Welcome' }
+  const server = agent.addServer({ id: 'dayz', files })
+  await app.openServer(server.id, 'Files')
+  const opening = app.page.context().waitForEvent('page')
+  await app.page.getByRole('treeitem', { name: 'motd.txt' }).dblclick()
+  const viewer = new App(await opening, async () => {})
+  await viewer.page.getByRole('heading', { name: 'motd.txt' }).waitFor()
+  await write(viewer.page, 'Good evening')
+
+  const moved = await startAgent()
+  onTestFinished(() => moved.stop())
+  const copy = moved.addServer({ id: 'dayz', files })
+  await app.open(`/agents/${AGENT}/update`)
+  await app.fill(/^Port/, String(moved.port))
+  await app.fill(/^Password/, moved.credentials.password)
+  await app.press('Complete')
+  await app.sees(`"${AGENT}" updated successfully`)
+  await moved.received('whoami', 2)
+  await expect.poll(() => agent.sessions.size).toBe(0)
+  await viewer.press('Save')
+  await viewer.sees('File updated')
+  expect([copy.files.text('motd.txt'), server.files.text('motd.txt')]).toEqual(['Good evening', 'Welcome'])
+
+  await write(viewer.page, 'Good night')
+  await app.rowWith(AGENT).press('Menu')
+  await app.press('Remove')
+  await expect.poll(() => moved.sessions.size).toBe(0)
+  await viewer.sees(`Agent "${AGENT}" removed`)
+  await viewer.page.locator('.monaco-editor').getByText('Good night').waitFor()
+  await viewer.page.screenshot({ path: '/tmp/w6-removed.png' })
 })
 
 describe('a file in a window of its own', () => {

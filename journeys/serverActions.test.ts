@@ -76,6 +76,29 @@ describe('with an older agent', () => {
     expect(agent.requestsFor('server_restart')).toEqual([])
   })
 
+  test('the agent is removed in the middle of a restart only if the operator says so', async ({
+    app,
+    agent,
+  }) => {
+    const server = agent.addServer({ state: 'server.running' })
+    await app.openServer(server.id)
+    const stopping = agent.hold('server_stop')
+    await app.press('Restart')
+    await agent.received('server_stop')
+    await app.open('/')
+    const remove = async () => {
+      await app.rowWith(AGENT).press('Menu')
+      await app.press('Remove')
+    }
+    await remove()
+    await app.within('Work in progress').press('Cancel')
+    stopping.release()
+    await expect.poll(() => server.state).toBe('server.running')
+    await app.sees('Server start progressing')
+    await remove()
+    await app.sees(`Agent "${AGENT}" removed`)
+  })
+
   test('a restart that waits for a scheduled task is over when the server is killed', async ({
     app,
     agent,

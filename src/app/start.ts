@@ -73,7 +73,7 @@ startUpkeep()
 const viewedAgent = globalThis.desktopAPI?.findViewedAgent()
 const leftEdits = globalThis.desktopAPI?.findLeftEdits()
 void startOwnAgents()
-followSavedList(leaveRemovedAgent)
+followSavedList(viewedAgent, leaveRemovedAgent)
 // Agents that could not be read come as soon as any screen has read them.
 watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startOwnAgents())
 

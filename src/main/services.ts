@@ -87,7 +87,7 @@ export function createServices(context: ServicesContext) {
     return saved.finally(() => saving.delete(saved))
   }
   let stopRefreshing = () => {}
-  const stopFollowing = connections.follow(() => sendToMain('connections-changed')({}))
+  let stopFollowing: (() => void) | undefined
   let countryFound: Promise<void> | undefined
 
   const answers = {
@@ -98,7 +98,13 @@ export function createServices(context: ServicesContext) {
     }),
     'dns-lookup': (_from, hostName) => lookup(hostName),
     ipdata: (_from, ip) => findIpData(ip),
-    'connections:read': () => connections.read(),
+    'connections:read'() {
+      // Not earlier: until a window has asked there may be none to tell.
+      stopFollowing ??= connections.follow(() =>
+        context.windows().forEach(window => tell(window, 'connections-changed', {})),
+      )
+      return connections.read()
+    },
     'connections:ask-keyring': () => context.secrets.askAgain(),
     save_file: (from, data, suggestedPath) => saveFile(from, data, suggestedPath, holdQuit),
     'make-http-request': (_from, request) => makeHttpRequest(request, addresses),
@@ -155,7 +161,7 @@ export function createServices(context: ServicesContext) {
     /** Before the host quits. */
     async close() {
       stopRefreshing()
-      stopFollowing()
+      stopFollowing?.()
       await waitAtMost(QUIT_TIMEOUT_MS, Promise.allSettled(saving))
       await waitAtMost(QUIT_TIMEOUT_MS, connections.whenWritten())
       await externalEdits.cleanupExternalEditSessions()

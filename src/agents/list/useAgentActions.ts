@@ -6,6 +6,7 @@ import { getConnection, titleOf, type AgentConnection } from '@/core/connections
 import { leaveSocket } from '@/core/connections/release'
 import { removeConnection } from '@/core/connections/removal'
 import { askKeyringAgain } from '@/core/connections/startAgents'
+import { mayRemoveAgent } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { useManagerStore } from '@/core/stores/manager'
 import { useI18n } from '@/core/texts/texts'
@@ -65,6 +66,7 @@ export function useAgentActions() {
   }
 
   async function removeAgent({ name }: AgentConnection) {
+    if (!(await mayRemoveAgent(name))) return
     if (!(await removeConnection(name)))
       return notify({ type: 'error', title: t('agents.notifications.remove_failed', { name }) })
     if (manager.agent === name) manager.setAgent()

@@ -5,6 +5,7 @@ import type { StoredConnection } from '@/bridge/channels'
 import { askAgent } from '../asking/askAgent'
 import { isRefused } from '../asking/isRefused'
 import { outsideAddresses } from '@/bridge/outsideAddresses'
+import { holdWindow } from '../editing/leaveGuard'
 import type { Failure } from '../protocol/envelope'
 import { useSettingsStore } from '../stores/settings'
 import { type AgentOptions, type SimulatedAgent, startAgent } from '../../../simulator/agent/agent'
@@ -17,7 +18,7 @@ import { dropConnection, getConnection, linkManagerStore, websocketStore } from 
 import { removeConnection } from './removal'
 import { sendRequest, sendRequestNoWait } from './requests'
 import { forgetRefusedSignIns, signInDelayMs } from './signInPatience'
-import { restoreConnections } from './startAgents'
+import { followSavedList, restoreConnections } from './startAgents'
 import { askCurrentHealth, countTraffic, findFrozenAgents, seekLostAgents } from './upkeep'
 import { wsBus, type AgentData } from './wsBus'
 
@@ -595,4 +596,39 @@ it('holds one connection at a time in browser mode', async () => {
   linkManagerStore({ agent: 'Second' })
   reconnect('Second')
   await waitUntilReady('Second')
+})
+
+it('takes over what another window saves of an agent, but breaks off no work for it', async () => {
+  const [old, moved] = [await start(), await start({ user: { name: 'marek' } })]
+  const record = await connect(old)
+  let tellChange = () => {}
+  Object.assign(desktopAPI!.connectionsPersist, {
+    onNotice: () => {},
+    onChanged: (take: () => void) => (tellChange = take),
+  })
+  const removed = vi.fn()
+  followSavedList(undefined, removed)
+  await restoreConnections()
+  const changeList = (list: StoredConnection[]) => {
+    saved = list
+    tellChange()
+  }
+
+  let endWork = () => {}
+  void holdAgent('Alpha', new Promise<void>(resolve => (endWork = resolve)))
+  changeList([{ ...saved[0]!, displayName: 'Moved', url: moved.url, ...moved.credentials }])
+  await vi.waitFor(() => expect(record.displayName).toBe('Moved'))
+  expect([old.sessions.size, record.connectionString]).toEqual([1, old.url])
+  endWork()
+  await vi.waitFor(() => expect(old.sessions.size).toBe(0))
+  await waitUntilReady('Alpha')
+  expect(record).toMatchObject({ connectionString: moved.url, port: moved.port, username: 'marek' })
+
+  void holdWindow('Alpha', new Promise<void>(resolve => (endWork = resolve)))
+  changeList([{ ...saved[0]!, name: 'Beta' }])
+  await vi.waitFor(() => expect(getConnection('Beta')).toBeDefined())
+  expect(getConnection('Alpha')?.isAuthenticated).toBe(true)
+  endWork()
+  await vi.waitFor(() => expect(removed).toHaveBeenCalledWith(record))
+  expect(getConnection('Alpha')).toBeUndefined()
 })

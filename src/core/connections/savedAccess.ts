@@ -12,7 +12,10 @@ export function passwordFault(entry: SavedConnection): ReachabilityReason | unde
 export async function takeSavedAccess(record: AgentConnection) {
   const saved = await loadConnections().catch(() => []) // reported where the list is read
   const entry = saved.find(({ name }) => name === record.name)
-  if (!entry) return
+  if (entry) takeAccess(record, entry)
+}
+
+export function takeAccess(record: AgentConnection, entry: SavedConnection) {
   const address = parseAgentUrl(entry.url)
   if (address.valid && entry.url !== record.connectionString)
     Object.assign(record, placeOf(address), { connectionString: entry.url })

@@ -1,18 +1,24 @@
 import { isBrowserMode } from '@/bridge/browserMode'
+import { isWindowHeld } from '../editing/leaveGuard'
+import { pause } from '../values/time'
 import { parseAgentUrl, placeOf } from './addresses'
+import { reconnect } from './agentSocket'
+import { isAtWork } from './agentWork'
+import { lookUpAddress } from './hostFacts'
 import { connectAgent } from './openConnection'
 import { checkAgentAvailability } from './probes'
 import { BROWSER_LIST_KEY } from './browserList'
 import {
   dropConnection,
   getConnection,
+  isInUse,
   newConnection,
   storeConnection,
   websocketStore,
   type AgentConnection,
 } from './registry'
 import { leaveSocket } from './release'
-import { passwordFault } from './savedAccess'
+import { passwordFault, takeAccess } from './savedAccess'
 import { tellOfSavedList } from './savedListNotices'
 import {
   checkPasswordIntegrity,
@@ -24,6 +30,7 @@ import {
 
 const PROBE_GAP_MS = 500
 const CONNECT_DELAY_MS = 200
+const LOOK_AGAIN_MS = 200
 
 /**
  * Gives the saved agents their connections, looks for one after the other and connects those that want it. When they
@@ -49,29 +56,61 @@ function seekAgents(saved: readonly SavedConnection[], connectsAll = false) {
   })
 }
 
-/** The labels that the saved list held when it was last read here. */
-let listed = new Set<string>()
+/** The saved list as it was last read here, by agent label. */
+let listed = new Map<string, SavedConnection>()
 
 type Removed = (connection: AgentConnection) => void
 
-/** After the saved list was written: what another manager has added comes, and what it has removed goes. */
-async function takeListChanges(onRemoved: Removed) {
+/**
+ * After the saved list was written: what another window has added comes, what it has removed goes, and what has another
+ * address or user is connected anew.
+ */
+async function takeListChanges(only: string | null | undefined, onRemoved: Removed) {
   const before = listed
   const known = websocketStore.connections
-  const saved = await restoreConnections()
+  const saved = await restoreConnections(only)
   if (savedAgentsUnreadable.value) return
-  for (const { name, displayName, autoConnect } of saved) {
+  for (const { name, displayName, autoConnect, url, username } of saved) {
     const record = getConnection(name)
-    if (record) Object.assign(record, { displayName: displayName || name, autoConnect })
+    if (!record) continue
+    Object.assign(record, { displayName: displayName || name, autoConnect })
+    const former = before.get(name)
+    // Compared with the list, since an agent may call its user something else.
+    const isChanged = former && (url !== former.url || username !== former.username)
+    const isTaken = url === record.connectionString && username === record.username
+    if (isChanged && !isTaken) void takeEntry(record, !!only, onRemoved)
   }
-  for (const name of before) {
+  for (const name of before.keys()) {
     const record = getConnection(name)
-    if (listed.has(name) || !record) continue
-    leaveSocket(record)
-    dropConnection(name)
-    onRemoved(record)
+    if (record && !listed.has(name)) void takeEntry(record, !!only, onRemoved)
   }
   seekAgents(saved.filter(({ name }) => !known.has(name)))
+}
+
+/** Agents that have changed while work on them is under way. */
+const awaited = new Set<AgentConnection>()
+
+/** Lets the connection be as the list says, once no work breaks off with it. */
+async function takeEntry(record: AgentConnection, connectsAll: boolean, onRemoved: Removed) {
+  if (awaited.has(record)) return
+  const { name } = record
+  awaited.add(record)
+  while (listed.has(name) ? isAtWork(record) : isWindowHeld(name)) await pause(LOOK_AGAIN_MS)
+  awaited.delete(record)
+  if (getConnection(name) !== record) return
+
+  const entry = listed.get(name)
+  const wasInUse = isInUse(record)
+  leaveSocket(record)
+  if (!entry) {
+    dropConnection(name)
+    onRemoved(record)
+    return
+  }
+  takeAccess(record, entry)
+  void lookUpAddress(record)
+  if (wasInUse) void reconnect(name)
+  else seekAgents([entry], connectsAll)
 }
 
 /** Asks the system's keyring once more, and connects the others that waited for it like `pressed`. */
@@ -88,13 +127,13 @@ export async function askKeyringAgain(pressed: AgentConnection) {
   )
 }
 
-/** The start-up calls it once, and hears of each agent that another manager has removed. */
-export function followSavedList(onRemoved: Removed) {
+/** The start-up calls it once, and hears of each agent that another window has removed. `only` is as in `startAgents`. */
+export function followSavedList(only: Promise<string | null> | undefined, onRemoved: Removed) {
   const persisted = globalThis.desktopAPI?.connectionsPersist
   persisted?.onNotice(notice => void tellOfSavedList(notice))
-  const take = () => void takeListChanges(onRemoved)
+  const take = async () => takeListChanges(await only, onRemoved)
   if (persisted) persisted.onChanged(take)
-  else addEventListener('storage', ({ key }) => key === BROWSER_LIST_KEY && take())
+  else addEventListener('storage', ({ key }) => key === BROWSER_LIST_KEY && void take())
 }
 
 async function reportMissingPasswords() {
@@ -112,7 +151,7 @@ async function reportMissingPasswords() {
 export async function restoreConnections(only?: string | null): Promise<SavedConnection[]> {
   const all = await loadConnections().catch(() => []) // reported where the list is read
   const saved = only ? all.filter(({ name }) => name === only) : all
-  if (!savedAgentsUnreadable.value) listed = new Set(saved.map(({ name }) => name))
+  if (!savedAgentsUnreadable.value) listed = new Map(saved.map(entry => [entry.name, entry]))
   if (saved.some(lacksPassword))
     console.warn('[Password Integrity] Some connections have missing passwords. They may fail to connect.')
 

@@ -15,8 +15,9 @@ interface Edits {
 type Ask = (question: string, heading: string) => Promise<boolean>
 
 const edits = new Set<Edits>()
-const runs = new Set<Promise<unknown>>()
-const runsOfBrowser = new Set<Promise<unknown>>()
+/** With the label of the agent on which each works. */
+const runs = new Map<Promise<unknown>, string>()
+const runsOfBrowser = new Map<Promise<unknown>, string>()
 let ask: Ask = async () => true
 
 /**
@@ -77,11 +78,18 @@ export function holdWindow<Result>(
   { browserAsks = false } = {},
 ): Promise<Result> {
   const held = browserAsks ? runsOfBrowser : runs
-  held.add(work)
+  held.set(work, agent)
   const end = () => held.delete(work)
   work.then(end, end)
   return holdAgent(agent, work)
 }
+
+/** Work on the agent is under way that would break off without this window. */
+export const isWindowHeld = (agent: string) => [...runs.values(), ...runsOfBrowser.values()].includes(agent)
+
+/** Whether an agent may leave the manager; asks when work on it would break off. */
+export const mayRemoveAgent = async (agent: string) =>
+  !isWindowHeld(agent) || ask(translate('modals.removal_ends_work'), translate('modals.work_in_progress'))
 
 /** The page's root shows the question. For the window the browser asks, in its own words. */
 export function startLeaveGuard(showQuestion: Ask) {
