@@ -154,7 +154,11 @@ test('Steam asks for the code that it has mailed', async ({ app, agent }) => {
   await app.fill(/^Password/, 'simulated-steam')
   await app.press('Sign in')
   await app.sees('Enter the code sent to your email.')
-  await app.fill('Email code', 'OLD1')
+  const selected = () => app.page.evaluate(() => getSelection()?.toString())
+  await app.page.keyboard.type('OLD0')
+  await app.press('Sign in')
+  await expect.poll(selected).toBe('OLD0')
+  await app.page.keyboard.type('OLD1')
   agent.refuse('steam_authorize', 'code-expired', 'The code is too old', { times: 1 })
   await app.press('Sign in')
   await app.sees('[code-expired] The code is too old')
@@ -165,6 +169,7 @@ test('Steam asks for the code that it has mailed', async ({ app, agent }) => {
   await app.sees('velmora (DE)')
   expect(agent.requestsFor('steam_authorize')).toEqual([
     { username: 'velmora', password: 'simulated-steam' },
+    { username: 'velmora', auth_code: 'OLD0' },
     { username: 'velmora', auth_code: 'OLD1' },
     { username: 'velmora', password: 'simulated-steam' },
     { username: 'velmora', auth_code: 'F7K2' },
@@ -176,6 +181,24 @@ test('Steam asks for the code that it has mailed', async ({ app, agent }) => {
   status.release()
   await app.sees('Not signed in')
   expect(await app.field('Username').inputValue()).toBe('night')
+})
+
+test('the status tells how a Steam sign-in ended whose answer was lost', async ({ app, agent }) => {
+  agent.steam.guard = { needs: 'email_code', code: 'F7K2' }
+  await app.openAgent('settings')
+  await app.press('Steam')
+  await app.press('Sign in')
+  await app.fill('Username', 'velmora')
+  await app.fill(/^Password/, 'simulated-steam')
+  agent.loseAnswer('steam_authorize')
+  await app.press('Sign in')
+  await app.sees('Enter the code sent to your email.')
+  await app.page.keyboard.type('F7K2')
+  agent.loseAnswer('steam_authorize')
+  await app.press('Sign in')
+  await app.sees('velmora (DE)')
+  await app.missesText('Email code')
+  expect(agent.requestsFor('steam_authorize')).toHaveLength(2)
 })
 
 test('a plug-in that arrives brings its tab', async ({ app, agent }) => {

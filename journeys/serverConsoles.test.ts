@@ -218,6 +218,16 @@ describe('on a host that captures the windows of its servers', () => {
     await app.page.getByRole('button', { name: 'Stop', exact: true }).last().click() // the first stops the server
     await app.sees('Start live console')
     await agent.received('server_stream_cancel')
+
+    await app.press('Start live console')
+    await app.sees('Waiting for first frame...')
+    const signIns = agent.requestsFor('whoami').length
+    agent.hangUp()
+    await agent.received('whoami', signIns + 1)
+    await app.sees('Waiting for first frame...') // a short break leaves it alone
+    agent.users.first.password = 'changed'
+    agent.hangUp()
+    await app.sees('Start live console')
   })
 })
 

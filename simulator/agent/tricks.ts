@@ -51,7 +51,7 @@ export abstract class Tricks {
   /** Carries the request out, but the connection breaks before the answer. */
   loseAnswer(action: string, options: TrickOptions = { times: 1 }) {
     this.add(action, options, async (_, carryOut) => {
-      await carryOut()
+      await carryOut().catch(() => {}) // a refusal isn't heard either
       this.hangUp()
       return new Promise(() => {})
     })

@@ -3,7 +3,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
-import { useRepeats } from '@/core/asking/useRepeats'
+import { isPassing, useRepeats } from '@/core/asking/useRepeats'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { Answer, Failure } from '@/core/protocol/envelope'
@@ -30,6 +30,8 @@ export function useSteamAccount(agent: string) {
   const about = aboutAgent(agent)
   const begin = useLatest()
   const repeats = useRepeats()
+  /** The agent may have signed in and not been heard: the next status is its answer. */
+  let isAnswerLost = false
 
   const questionOf = (found?: SteamAuthOutcome) => (found?.state === 'challenge' ? found.needs : undefined)
   const challenge = computed(() => questionOf(outcome.value))
@@ -40,19 +42,21 @@ export function useSteamAccount(agent: string) {
    */
   function take(reply: Answer<'steam_status' | 'steam_authorize'>) {
     const found = interpretSteamReply(reply)
-    const isTyping = isFormOpen.value && busy.value !== 'authorize'
+    const isTyping = isFormOpen.value && busy.value !== 'authorize' && !isAnswerLost
     if (isTyping && questionOf(found) !== challenge.value) return !!found
     if (!found) {
       failure.value = steamReason(reply)
-      // Steam's question is gone with it, so the operator begins anew. An agent that is away has refused nothing.
-      const isAway = reply.status === 'error' && reply.error === 'unsent'
-      if (challenge.value && !isAway) outcome.value = undefined
+      // Steam's question is gone with it, so the operator begins anew. An agent that wasn't heard has refused nothing.
+      const isUnheard = reply.status === 'error' && isPassing(reply)
+      if (challenge.value && !isUnheard) outcome.value = undefined
       return false
     }
     outcome.value = found
     failure.value = ''
     if (isTyping) return true
-    isFormOpen.value = found.state === 'challenge' || found.state === 'reauth'
+    const isOpenAgain = isAnswerLost && isFormOpen.value && found.state === 'signedOut'
+    isAnswerLost = false
+    isFormOpen.value = isOpenAgain || found.state === 'challenge' || found.state === 'reauth'
     if (found.state === 'signedOut') return true
     form.value = {
       username: found.account.username || form.value.username,
@@ -76,7 +80,7 @@ export function useSteamAccount(agent: string) {
   async function fail(reply: { status: 'ok' } | Failure) {
     if (reply.status === 'ok') return notify({ type: 'error', about, title: failure.value })
     tellFailure(failure.value, reply, { about, reason: '' })
-    if (reply.mayBeDone) await readStatus()
+    if (reply.mayBeDone || isPassing(reply)) await readStatus()
   }
 
   const authorize = () =>
@@ -95,6 +99,7 @@ export function useSteamAccount(agent: string) {
         }),
         SIGN_IN_MS,
       )
+      isAnswerLost = reply.status === 'error' && !!reply.mayBeDone
       if (!take(reply)) return fail(reply)
       if (outcome.value?.state !== 'ready') return
       notify({ type: 'success', about, title: translate('SettingsSteam.authorize.success') })

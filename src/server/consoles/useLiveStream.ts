@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive, readonly, shallowRef } from 'vue'
+import { onScopeDispose, reactive, readonly, shallowRef, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { findSocketAddress } from '@/core/connections/addresses'
 import { getConnection } from '@/core/connections/registry'
@@ -104,6 +104,15 @@ export function useLiveStream(agent: string, server: string) {
     opened?.close(1000)
   }
 
+  /** As whom and where the agent is used; nothing once it has refused that. */
+  const access = () => {
+    const { username, connectionString, signInFailure } = getConnection(agent) ?? {}
+    return signInFailure === 'session_rejected' ? undefined : `${username} ${connectionString}`
+  }
+  // The stream would go on with what was allowed before.
+  watch(access, (_, before) => {
+    if (before && ['connecting', 'live'].includes(status.value)) void stop()
+  })
   onScopeDispose(stop)
 
   return { stream: readonly(reactive({ status, failure, lines, frame, isAsking })), start, stop, send }
