@@ -146,9 +146,14 @@ test('an operator gets a token for programs once', async ({ app, agent }) => {
   await app.press('Change your password')
   await app.press('Generate token')
   await app.sees('Copy this token now. It will not be shown again.')
-  await app.page.evaluate(() => history.back())
-  await app.sees(/^The new token is shown only once/)
-  await app.press('Cancel')
+  for (const leave of [
+    () => app.page.evaluate(() => history.back()),
+    () => app.page.keyboard.press('Escape'),
+  ]) {
+    await leave()
+    await app.sees(/^The new token is shown only once/)
+    await app.press('Cancel')
+  }
   expect(await app.field(/MCP token/).inputValue()).toContain(agent.mcpToken!.prefix)
 
   await app.press('Disable token')

@@ -244,10 +244,13 @@ describe('for a user who may only read the audit log', () => {
     user: { name: 'auditor', permissions: ['users.audit'] },
   })
 
-  test('every screen says what is refused, and the log is offered', async ({ app }) => {
+  test('every screen says what is refused, and the log is offered', async ({ app, agent }) => {
+    agent.refuse('agent_metrics', 'metrics-disabled')
     await app.openAgent()
     for (const title of ['CPU', 'Memory', 'Disk', 'Network', 'System Info'])
       await app.within(title).sees('Permission denied')
+    for (const text of ['Failed to load metrics', /metrics-disabled/])
+      await app.within('System Metrics').sees(text)
     await app.press(AGENT)
     await app.sees('v1.1.55 / User: auditor')
     await app.openAgent('settings')

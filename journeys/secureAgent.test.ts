@@ -33,7 +33,7 @@ test('an agent that is known to encrypt is never asked in the clear', async ({ a
   await app.sees(`Update Agent "${AGENT}"`)
   await app.fill('Port', String(agent.port)) // answers, but plainly
   await app.press('Complete')
-  await app.sees('The agent is not reachable.')
+  await app.sees('A secure connection to the agent could not be established.')
   expect(front.listening).toBe(true)
 })
 

@@ -225,6 +225,7 @@ describe('on a host that captures the windows of its servers', () => {
     agent.hangUp()
     await agent.received('whoami', signIns + 1)
     await app.sees('Waiting for first frame...') // a short break leaves it alone
+    app.expectError(/^WebSocket connection/)
     agent.users.first.password = 'changed'
     agent.hangUp()
     await app.sees('Start live console')

@@ -66,8 +66,10 @@ test('a role is made and restricted to a server, and the audit log tells of it w
   agent,
 }) => {
   agent.addServer({ id: 'dayz' })
+  agent.users.roles.push({ name: 'owners', permissions: ['*'], servers: [] })
   await app.openAgent('users')
   await app.press('Roles')
+  await app.rowWith('owners').sees('All permissions')
   await app.press('Create new Role')
   const create = app.within('Create new Role')
   await create.fill(/^Role Name/, 'moderators')

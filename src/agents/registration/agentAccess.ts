@@ -21,7 +21,8 @@ export const noFields: AgentFields = { host: '', port: '', username: '', passwor
 export type AccessFault = 'connection' | 'authentication'
 
 interface FailedTest {
-  fault: AccessFault
+  /** None where the advice on either would mislead. */
+  fault?: AccessFault
   text: TextKey
 }
 
@@ -35,7 +36,7 @@ const unreachable: FailedTest = { fault: 'connection', text: 'agents.setup.error
  */
 export async function testAccess(access: AgentAccess, isKnownToEncrypt: boolean): Promise<AccessTest> {
   const found = await findAgent(access, isKnownToEncrypt ? ['wss'] : ['wss', 'ws'])
-  if ('fault' in found) return found
+  if ('text' in found) return found
 
   const { ok, reason } = await probeAgentCredentials(found.statusURL, access.username, access.password)
   if (ok) return { url: found.url }
@@ -60,6 +61,7 @@ async function findAgent(
 ): Promise<{ url: string; statusURL: string } | FailedTest> {
   const name = hostIn(host)
   const authority = `${classifyHost(name) === 'ipv6' && !name.startsWith('[') ? `[${name}]` : name}:${port}`
+  let failure = unreachable
   for (const scheme of schemes) {
     const url = `${scheme}://${authority}/ws`
     const address = parseAgentUrl(url)
@@ -67,9 +69,10 @@ async function findAgent(
     const statusURL = statusUrlOf(address)
     const { ok, reason } = await probeAgentStatus(statusURL)
     if (ok) return { url, statusURL }
-    if (reason === 'key_changed') return { fault: 'connection', text: 'agents.reachability.key_changed' }
+    if (reason === 'key_changed') return { text: 'agents.reachability.key_changed' }
+    if (reason === 'tls') failure = { text: 'agents.reachability.tls' }
   }
-  return unreachable
+  return failure
 }
 
 /** True when any saved agent at this address, or the one that is being changed, is reached with TLS. */

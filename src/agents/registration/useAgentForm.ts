@@ -26,7 +26,7 @@ export function useAgentForm(label?: string) {
     run('processing', async () => {
       if (isBrowserMode() && !canEncrypt()) return fail(t('agents.setup.errors.insecure_page'))
       const test = await testAccess(access, isKnownToEncrypt(access, label))
-      if ('fault' in test) {
+      if ('text' in test) {
         fault.value = test.fault
         fail(t(test.text))
         return

@@ -22,13 +22,16 @@ let ask: Ask = async () => true
 
 /**
  * While `areThere` holds, the operator is asked before the tab, the screen or the window is left. Call it in `setup`.
+ * What it returns asks the same, for whatever else drops these edits alone.
  */
 export function useLeaveGuard(
   areThere: () => boolean,
   question: TextKey = 'ServerSettings.messages.unsavedChangesWarning',
   heading?: TextKey,
 ) {
-  guard({ areThere, question, heading })
+  const entry = { areThere, question, heading }
+  guard(entry)
+  return () => mayLose(entry)
 }
 
 /** The same for edits that can be lost only with the window. */
@@ -50,8 +53,11 @@ export async function areEditsDropped() {
 /** Whether what is open may go; asks when edits would go with it. */
 export async function mayLeave(): Promise<boolean> {
   const lost = [...edits].find(({ areThere, goWithWindow }) => !goWithWindow && areThere())
-  return !lost || ask(translate(lost.question), translate(lost.heading ?? 'modals.unsaved_changes'))
+  return !lost || mayLose(lost)
 }
+
+const mayLose = async ({ areThere, question, heading = 'modals.unsaved_changes' }: Edits) =>
+  !areThere() || ask(translate(question), translate(heading))
 
 /** The same before the manager ends itself: one question for all of its windows. */
 export async function mayEndManager(): Promise<boolean> {

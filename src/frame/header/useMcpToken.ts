@@ -41,7 +41,7 @@ export function useMcpToken(agent: string) {
   const isLoading = ref(false)
   const isTurnedOff = ref(false)
   const { busy, run } = useBusy<Change>()
-  useLeaveGuard(
+  const mayClose = useLeaveGuard(
     () => secret.value !== undefined || busy.value === 'generate' || busy.value === 'rotate',
     'AgentAccount.mcp.leaveWarning',
     'AgentAccount.mcp.title',
@@ -121,5 +121,7 @@ export function useMcpToken(agent: string) {
     question,
     ask,
     carryOut,
+    /** Asks before a token goes that nobody can read again. */
+    mayClose,
   }
 }
