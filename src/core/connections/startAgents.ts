@@ -82,7 +82,9 @@ async function takeListChanges(only: string | null | undefined, onRemoved: Remov
   }
   for (const name of before.keys()) {
     const record = getConnection(name)
-    if (record && !listed.has(name)) void takeEntry(record, !!only, onRemoved)
+    if (!record || listed.has(name)) continue
+    record.autoConnect = false // that would save it once more
+    void takeEntry(record, !!only, onRemoved)
   }
   seekAgents(saved.filter(({ name }) => !known.has(name)))
 }

@@ -76,7 +76,7 @@ export const mayDropEdits = () =>
 
 /**
  * For work on an agent that goes on wherever the operator goes, but ends with the window: closing that asks until it is
- * done, if the browser doesn't ask by itself.
+ * done, if the browser doesn't ask by itself. So does removing the agent.
  */
 export function holdWindow<Result>(
   agent: string,
