@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -30,23 +30,48 @@ const test = base.extend('agent', async ({}, { onCleanup }) => {
   return { requests, url: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
 })
 
+/** The files below the folder that hold the text, as browsers write it: in UTF-8 or in UTF-16. */
+async function filesWith(text: string, folder: string) {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+  const paths = entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name))
+  const contents = await Promise.all(paths.map(path => readFile(path)))
+  return paths.filter(
+    (_path, at) => contents[at]!.includes(text) || contents[at]!.includes(text, 0, 'utf16le'),
+  )
+}
+
 test('the browser keeps no passwords, nor those of an earlier run', async ({ start, userDataDir }) => {
   const profile = join(userDataDir, 'browser', 'profile', 'Default')
-  await mkdir(profile, { recursive: true })
+  await mkdir(join(profile, 'Sessions'), { recursive: true })
   await writeFile(
     join(profile, 'Preferences'),
     '{"credentials_enable_service":true,"profile":{"name":"Mine"},"download":{"prompt_for_download":true}}',
   )
-  await writeFile(join(profile, 'Login Data For Account'), 'the password of an agent')
-  await (await start()).stop()
+  for (const file of ['Login Data For Account', 'Account Web Data', 'Sessions/Tabs_1'])
+    await writeFile(join(profile, file), 'the password of an agent')
+  await start()
 
   expect(JSON.parse(await readFile(join(profile, 'Preferences'), 'utf8'))).toMatchObject({
     credentials_enable_service: false,
     profile: { name: 'Mine', password_manager_leak_detection: false },
+    autofill: { profile_enabled: false },
     download: { prompt_for_download: true },
   })
-  const kept = await readFile(join(profile, 'Login Data For Account'), 'utf8').catch(() => '')
-  expect(kept).not.toContain('the password of an agent')
+  expect(await filesWith('the password of an agent', userDataDir)).toEqual([])
+})
+
+test('what a field has shown is nowhere in the files of the browser after the end', async ({
+  start,
+  userDataDir,
+}) => {
+  const manager = await start()
+  await inPage(
+    manager,
+    `document.body.append(Object.assign(document.createElement('input'), { value: 'Geheim-4711' }))
+     location.hash = '#/settings'`,
+  )
+  await manager.stop()
+  expect(await filesWith('Geheim-4711', userDataDir)).toEqual([])
 })
 
 test('data of every size crosses between page and host unchanged', async ({ manager }) => {

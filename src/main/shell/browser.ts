@@ -251,7 +251,10 @@ async function tryBrowser(
             .on('error', cause => console.warn('[Shell] No window opens:', cause))
             .unref()
         },
-        quit: () => quit(child, devtools, exited),
+        async quit() {
+          await quit(child, devtools, exited)
+          prepareProfile(join(profileDir, 'Default'))
+        },
       }
     }
     child.kill('SIGKILL')
@@ -284,12 +287,18 @@ function placeFlags(bounds?: Bounds): string[] {
   return bounds.x === undefined ? [size] : [size, `--window-position=${bounds.x},${bounds.y}`]
 }
 
-/** The browser keeps no passwords: its key for them is the same on every computer. */
+/** Saved passwords, what was typed into forms, and what the fields of each page held. */
+const PRIVATE_FILES = /^Login Data|Web Data|^Sessions/
+
+/**
+ * The browser keeps no passwords: its key for them is the same on every computer, and those that a page shows lie in the
+ * clear.
+ */
 function prepareProfile(folder: string) {
-  const stored = readdirSync(folder).filter(name => name.startsWith('Login Data'))
+  const stored = existsSync(folder) ? readdirSync(folder).filter(name => PRIVATE_FILES.test(name)) : []
   const steps = [
     () => adjustPreferences(join(folder, 'Preferences')),
-    ...stored.map(name => () => rmSync(join(folder, name), { force: true })),
+    ...stored.map(name => () => rmSync(join(folder, name), { recursive: true, force: true })),
   ]
   for (const step of steps) {
     try {
@@ -303,14 +312,21 @@ function prepareProfile(folder: string) {
 function adjustPreferences(path: string) {
   const known = existsSync(path) ? parsePreferences(readFileSync(path, 'utf8')) : undefined
   const preferences = known ?? { download: { prompt_for_download: true } }
-  const profile = { ...preferences.profile, password_manager_leak_detection: false }
-  writeFileSync(`${path}.new`, JSON.stringify({ ...preferences, profile, credentials_enable_service: false }))
+  const adjusted: Preferences = {
+    ...preferences,
+    credentials_enable_service: false,
+    profile: { ...preferences.profile, password_manager_leak_detection: false },
+    autofill: { ...preferences.autofill, profile_enabled: false },
+  }
+  writeFileSync(`${path}.new`, JSON.stringify(adjusted))
   renameSync(`${path}.new`, path)
 }
 
 interface Preferences {
+  credentials_enable_service?: boolean
   download?: object
   profile?: object
+  autofill?: object
 }
 
 /** Nothing for a damaged file, in whose place the browser would begin a new one too. */
