@@ -5,11 +5,11 @@ import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { version } from '../package.json'
-import { findBrowser } from '../scripts/browser'
 import { archivePackage, makePackage } from '../scripts/packaging/makePackage'
 import { OutsideServices } from '../simulator/outside'
 import { publishRelease } from '../simulator/services/updateFeed'
 import { createUserData } from '../simulator/userData'
+import { findBrowsers } from '../src/main/shell/browser'
 import { App } from './harness/app'
 
 const NEXT_VERSION = '99.0.1'
@@ -71,7 +71,7 @@ test.runIf(process.platform === 'linux')(
         PATH: '/usr/bin:/bin',
         HOME: folder,
         VELMORA_USER_DATA: userData.path,
-        VELMORA_BROWSER: findBrowser(),
+        VELMORA_BROWSER: findBrowsers()[0],
         VELMORA_STAND_IN: outside.url,
         DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null', // leaves the keyring of whoever runs this alone
       },

@@ -1,18 +1,12 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
-import { findBrowsers, findProgram } from '../src/main/shell/browser'
+import { findBrowsers } from '../src/main/shell/browser'
 import { StartFailure } from '../src/main/shell/startFailure'
-
-/** The program that opens windows: the operator's choice, else the best of this machine. */
-export function findBrowser(): string | undefined {
-  const { VELMORA_BROWSER: chosen } = process.env
-  return chosen ? findProgram(chosen) : findBrowsers()[0]
-}
 
 /** Installs a browser where that needs no questions: on Debian, as root. */
 export function ensureBrowser(): string {
-  if (!findBrowser() && isDebian() && process.getuid?.() === 0) installChromium()
-  const browser = findBrowser()
+  if (!findBrowsers().length && isDebian() && process.getuid?.() === 0) installChromium()
+  const [browser] = findBrowsers()
   if (browser) return browser
   throw new StartFailure(
     'Velmora Manager opens its windows with Chromium, Google Chrome, Brave or Microsoft Edge: install one of ' +

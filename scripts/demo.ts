@@ -12,7 +12,7 @@ import { buildWhatChanged } from './build'
 
 if (!hasDisplay())
   throw new StartFailure('There is no display here to open windows on. Run the demo in a desktop session.')
-const browserPath = ensureBrowser()
+ensureBrowser()
 buildWhatChanged()
 
 const outside = await new OutsideServices().start()
@@ -32,7 +32,6 @@ console.log('Opening Velmora Manager beside three simulated hosts. Nothing here 
 const manager = await startManager({
   userDataDir: userData.path,
   pageDir: 'build/page',
-  browserPath,
   secrets: memoryKeyring(),
   addresses: outside.hostAddresses(),
   globals: { outsideAddressOverrides: outside.pageAddresses() },

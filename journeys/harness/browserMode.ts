@@ -3,8 +3,8 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
-import { findBrowser } from '../../scripts/browser'
 import { startGateway } from '../../src/gateway/gateway'
+import { findBrowsers } from '../../src/main/shell/browser'
 import type { SimulatedAgent } from '../../simulator/agent/agent'
 import type { OutsideServices } from '../../simulator/outside'
 import { App, type OpenManager } from './app'
@@ -18,7 +18,7 @@ export function shareBrowser() {
   if (process.getuid?.() === 0) args.push('--no-sandbox')
   return {
     getBrowser: () =>
-      (browser ??= chromium.launch({ executablePath: findBrowser(), headless: isHeadless, args })),
+      (browser ??= chromium.launch({ executablePath: findBrowsers()[0], headless: isHeadless, args })),
     close: async () => (await browser)?.close(),
   }
 }

@@ -43,7 +43,6 @@ try {
     userDataDir: findDataFolder(env),
     pageDir: join(appRoot, 'build', 'page'),
     devServer: env.VELMORA_DEV_SERVER || undefined,
-    browserPath: env.VELMORA_BROWSER || undefined,
     diagnosticPlayer: env.VELMORA_DIAGNOSTIC_PLAYER || undefined,
     isPackaged,
     packageDir: isPackaged ? join(appRoot, '..') : undefined,

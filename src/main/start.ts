@@ -27,7 +27,7 @@ import { restoreBounds } from './windows/windowBounds'
 
 export interface ManagerOptions extends Pick<
   ShellOptions,
-  'browserPath' | 'headless' | 'allowDebugging' | 'answerSaveDialog' | 'extraArgs' | 'globals'
+  'headless' | 'allowDebugging' | 'answerSaveDialog' | 'extraArgs' | 'globals'
 > {
   /** Settings, saved agents and the browser's profile. Several managers may share it. */
   userDataDir: string

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { startBrowser } from './browser'
 
 let folder: string
@@ -22,7 +22,10 @@ beforeAll(async () => {
   await writeFile(join(folder, 'other'), '#!/bin/sh\nexit 2', { mode: 0o755 })
   await writeFile(join(folder, 'text'), 'no program')
 })
-afterAll(() => rm(folder, { recursive: true }))
+afterAll(() => {
+  vi.unstubAllEnvs()
+  return rm(folder, { recursive: true })
+})
 
 it.runIf(process.platform !== 'win32').each([
   ['missing', /^There is no browser at .*missing\.$/],
@@ -31,6 +34,7 @@ it.runIf(process.platform !== 'win32').each([
   ['other', /other doesn't answer\. Perhaps it isn't of the Chromium family/],
   ['text', /text can't be started\.$/],
 ])('says what is wrong with "%s" as a browser', async (name, message) => {
+  vi.stubEnv('VELMORA_BROWSER', join(folder, name))
   const options = { name: 'Test', profileDir: join(folder, 'profile'), headless: true }
-  await expect(startBrowser({ ...options, browserPath: join(folder, name) })).rejects.toThrow(message)
+  await expect(startBrowser(options)).rejects.toThrow(message)
 })

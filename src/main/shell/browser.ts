@@ -47,9 +47,10 @@ const WINDOWS_PROGRAMS = [
 
 const MAC_PROGRAMS = ['Google Chrome', 'Chromium', 'Brave Browser', 'Vivaldi', 'Microsoft Edge']
 
-/** The Chromium-family browsers of this machine, the best choice first. */
+/** The browser that the operator has chosen, else those of the Chromium family on this machine, the best one first. */
 export function findBrowsers(): string[] {
   const { env } = process
+  if (env.VELMORA_BROWSER) return [findProgram(env.VELMORA_BROWSER)]
   if (process.platform === 'win32') {
     const folders = [env.ProgramFiles, env['ProgramFiles(x86)'], env.LocalAppData].filter(folder => !!folder)
     return WINDOWS_PROGRAMS.flatMap(program => folders.map(folder => join(folder!, program))).filter(
@@ -72,7 +73,7 @@ export function findBrowsers(): string[] {
 }
 
 /** The browser's program at the path that the operator has named. On macOS that may be the whole application. */
-export function findProgram(path: string): string {
+function findProgram(path: string): string {
   if (!existsSync(path)) throw new StartFailure(`There is no browser at ${path}.`)
   if (!statSync(path).isDirectory()) return path
   const program = join(path, 'Contents', 'MacOS', basename(path, '.app'))
@@ -141,7 +142,6 @@ interface BrowserOptions {
   /** The desktop groups the windows under this name. */
   name: string
   profileDir: string
-  browserPath?: string
   bounds?: Bounds
   headless?: boolean
   allowDebugging?: boolean
@@ -163,7 +163,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   if (!options.headless && !hasDisplay())
     throw new StartFailure('There is no display here to open windows on.')
 
-  const programs = options.browserPath ? [findProgram(options.browserPath)] : findBrowsers()
+  const programs = findBrowsers()
   if (!programs.length) {
     throw new StartFailure('No browser found: install Chromium, Google Chrome, Brave or Microsoft Edge.')
   }

@@ -45,8 +45,6 @@ export interface ShellOptions {
    * page doesn't see it. Nothing leaves them as they are. Asked once for each origin, and again after a failure.
    */
   findDetour?(origin: string): string | undefined | Promise<string | undefined>
-  /** The browser's program; without it the usual places are searched. */
-  browserPath?: string
   /** Without windows on a screen, for tests. */
   headless?: boolean
   /** Whether the browser's developer tools may open now: they show and change all that the page holds. */
