@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { createServer, type IncomingMessage } from 'node:http'
+import { createServer, type IncomingMessage, request } from 'node:http'
 import { type AddressInfo, connect, createServer as createTcpServer } from 'node:net'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { WebSocket, WebSocketServer } from 'ws'
@@ -104,6 +104,12 @@ it('goes on, whatever is asked and answered', async () => {
   const upgrade = 'Connection: Upgrade\r\nUpgrade: websocket\r\n'
   for (const headers of ['', upgrade])
     expect(await say(Number(port), `GET // HTTP/1.1\r\nHost: ${host}\r\n${headers}\r\n`)).toContain('400')
+  const waiting = request(address(agent.port, '/'), {
+    headers: { ...fromPage, expect: '100-continue' },
+  }).end()
+  const [answer] = (await once(waiting, 'response')) as [IncomingMessage]
+  expect(answer.statusCode).toBe(200)
+  answer.destroy()
   expect((await fetch(address(80.5, '/'), { headers: fromPage })).status).toBe(400)
   expect((await fetch(`${gateway.url}/%`)).status).toBe(404)
 

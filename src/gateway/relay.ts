@@ -42,13 +42,13 @@ export function readTarget(query: URLSearchParams): Target {
 
 /** Carries the page's traffic to agents. `openSafely` connects to one that encrypts, or rejects. */
 export function createRelay(openSafely: (origin: string) => Promise<Socket>) {
-  /** Asks the agent the same, without what would tell it of the page. */
-  function repeat({ isTls, host, port, origin, path, name }: Target, request: IncomingMessage) {
+  /** Asks the agent the same, without what would tell it of the page. A request that expects a word begins at once. */
+  function repeat({ isTls, host, port, origin, path, name }: Target, request: IncomingMessage, more = {}) {
     const { origin: _origin, referer: _referer, cookie: _cookie, ...headers } = request.headers
     return sendRequest({
       method: request.method,
       path,
-      headers: { ...headers, host: name },
+      headers: { ...headers, host: name, ...more },
       createConnection: isTls ? connectBy(() => openSafely(origin)) : () => connect({ host, port }),
     })
   }
@@ -56,7 +56,7 @@ export function createRelay(openSafely: (origin: string) => Promise<Socket>) {
   function relayRequest(target: Target, request: IncomingMessage, response: ServerResponse) {
     if (!AGENT_ROUTES.includes(`${request.method} ${target.path}`)) return void response.writeHead(403).end()
 
-    const relayed = repeat(target, request).setHeader('connection', 'close')
+    const relayed = repeat(target, request, { connection: 'close' })
     relayed.on('response', answer => {
       try {
         const { statusCode = 0 } = answer
