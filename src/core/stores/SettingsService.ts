@@ -99,11 +99,11 @@ export class SettingsService {
     try {
       this.takeStored(data)
       if (data.preferences.backups.autoBackupPreferences === true) await this.createBackup(data)
-      const written = [
-        write(SETTINGS_KEY, data.settings),
-        write(PREFERENCES_KEY, { ...data.preferences, lastModified: now() }),
-      ]
-      if (written.includes(false)) throw new Error('Failed to save some settings')
+      // The settings last: a PIN must not count when the rest could not be written.
+      const isWritten =
+        write(PREFERENCES_KEY, { ...data.preferences, lastModified: now() }) &&
+        write(SETTINGS_KEY, data.settings)
+      if (!isWritten) throw new Error('Failed to save some settings')
       this.known = this.cloneValue(data)
       await globalThis.hostIpc?.whenStored()
       return true

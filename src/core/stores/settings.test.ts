@@ -127,6 +127,25 @@ it('has no PIN that could not be stored', async () => {
   expect(store.hasUnsavedChanges).toBe(true)
 })
 
+it('keeps the PIN as it was when the host fails to write the change, also for the next start', async () => {
+  const { store, page } = await openSettings()
+  const failOnce = () => {
+    const whenStored = vi.fn(async () => {}).mockRejectedValueOnce(new Error('disk full'))
+    vi.stubGlobal('hostIpc', { whenStored })
+  }
+  failOnce()
+  await expect(store.setPin('123456')).rejects.toThrow('disk full')
+  expect(page.read(SETTINGS).security).toEqual(defaultSettings().security)
+
+  await store.setPin('123456')
+  for (const change of [() => store.changePin('123456', '654321'), store.removePin]) {
+    failOnce()
+    await expect(change()).rejects.toThrow('disk full')
+    expect(page.read(SETTINGS).security.pin).toEqual(store.currentPin)
+    expect(await store.matchesPin('123456')).toBe(true)
+  }
+})
+
 it('keeps what was changed while the host still wrote marked as unsaved', async () => {
   const { store } = await openSettings()
   let written = () => {}

@@ -256,15 +256,18 @@ export const useSettingsStore = defineStore('settings', () => {
 
   const removePin = () => saveSecurity({ pin: null })
 
-  /** A PIN that could not be stored would be another one after the next start, so the old state comes back. */
+  /** A change that was reported as failed must not come true at a later start, so the old state is stored in its place. */
   async function saveSecurity(changes: Partial<Settings['security']>) {
-    const before = settings.value.security
-    settings.value.security = { ...before, ...changes }
+    const { security } = settings.value
+    const before = Object.fromEntries(Object.keys(changes).map(name => [name, valueAt(security, name)]))
+    const take = (values: object) => Object.assign(settings.value.security, values)
+    take(changes)
     isDirty.value = true
     try {
       await save()
     } catch (cause) {
-      settings.value.security = before
+      take(before)
+      await save().catch(() => {}) // the host tries again what the page holds by then
       throw cause
     }
   }
