@@ -63,6 +63,15 @@ it('undoes nothing that another manager has saved meanwhile', async () => {
 const gateway = 'gateway.torvex-ru.example'
 it.each([
   ['the host wins', { operatingRegion: 'russia' }, 'world', true, 'russia', true, gateway],
+  [
+    'a chosen source stays',
+    { operatingRegion: 'russia' },
+    'russia',
+    true,
+    'russia',
+    true,
+    'ru.torvex.example',
+  ],
   ['the host completes the set-up', { setupCompleted: true }, 'world', false, 'world', true, undefined],
   ['the host never undoes it', { setupCompleted: false }, 'world', true, 'world', true, undefined],
   ['an old host name hints', {}, null, false, 'russia', false, 'ru.torvex.example'],

@@ -80,9 +80,11 @@ export const useSettingsStore = defineStore('settings', () => {
     try {
       const { operatingRegion, setupCompleted } = await globalThis.desktopAPI.appSettings.get()
       if (operatingRegion) {
+        // With the same region, the record holds the source that the operator has chosen since.
+        const isNew = settings.value.region.operatingRegion !== operatingRegion
         settings.value.region.operatingRegion = operatingRegion
         const region = resolveRegion(operatingRegion)
-        if (region) settings.value.advanced.contentSource = region.contentSource
+        if (region && isNew) settings.value.advanced.contentSource = region.contentSource
         console.log('[Settings] Region loaded from file:', operatingRegion)
       }
       if (setupCompleted === true) {
@@ -110,9 +112,10 @@ export const useSettingsStore = defineStore('settings', () => {
     settings.value.region.setupCompleted = true
     settings.value.advanced.contentSource = region.contentSource
     isDirty.value = true
-    if (globalThis.desktopAPI)
+    if (globalThis.desktopAPI) {
       await globalThis.desktopAPI.appSettings.set({ operatingRegion: id, setupCompleted: true })
-    else await save()
+      saveInBackground()
+    } else await save()
 
     const host = globalThis.exfunctions
     const reply = await host?.setOperatingRegion(id)
