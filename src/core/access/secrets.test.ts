@@ -20,6 +20,7 @@ it.each([
   ['Map?ServerAdminPassword=a,b?MaxPlayers=10', 'Map?ServerAdminPassword=??MaxPlayers=10'],
   ['{"rcon_password":"a\\"b","port":1}', '{"rcon_password":?,"port":1}'],
   ['Authorization: Bearer abc.def', 'Authorization: Bearer ?'],
+  ['-authkey 0A1B -game csgo "X-Api-Key": "0A1B"', '-authkey ? -game csgo "X-Api-Key": ?'],
   ['+sv_setsteamaccount 0A1B +map de_dust2 GSLT=0A1B', '+sv_setsteamaccount ? +map de_dust2 GSLT=?'],
   ['to ftp://op:ge:h@im@host:21/a from http://host:80/b', 'to ftp://op:?@host:21/a from http://host:80/b'],
   ['{"url":"https://chat.example/api/webhooks/17/geheim"}', '{"url":"https://chat.example/api/webhooks/?"}'],

@@ -1,5 +1,5 @@
 const SECRETS =
-  'passw|passphrase|passcode|secret|token|api_?key|access_?key|private_?key|credential|authorization|cookie|auth_code|two_factor|gslt|setsteamaccount'
+  'passw|passphrase|passcode|secret|token|(?:api|auth|access|private)[_-]?key|credential|authorization|cookie|auth_code|two_factor|gslt|setsteamaccount'
 const SECRET_NAME = new RegExp(`${SECRETS}|^pin$`, 'i')
 
 // What leads to a secret has a limit: a long text full of such beginnings would take minutes. The secret itself has
