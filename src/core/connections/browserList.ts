@@ -1,4 +1,5 @@
 import type { StoredConnection } from '@/bridge/channels'
+import { canEncrypt } from '../values/canEncrypt'
 import { tellOfSavedList } from './savedListNotices'
 import { openPassword, sealPassword } from './passwordSeal'
 
@@ -6,6 +7,8 @@ import { openPassword, sealPassword } from './passwordSeal'
 export const BROWSER_LIST_KEY = 'websocketConnections'
 
 const SEALED = 'sealed:'
+
+const isPlain = ({ password }: StoredConnection) => !!password && !password.startsWith(SEALED)
 
 /**
  * Entries as they lie in storage: the passwords encrypted. Those written by earlier versions are plain. A damaged list is
@@ -27,14 +30,19 @@ function readStored(): StoredConnection[] {
   return []
 }
 
-export function readBrowserList(): Promise<StoredConnection[]> {
-  return Promise.all(
-    readStored().map(async entry =>
+/** Encrypts what an earlier version has left plain, where the page can. */
+export async function readBrowserList(): Promise<StoredConnection[]> {
+  const stored = readStored()
+  const list = await Promise.all(
+    stored.map(async entry =>
       entry.password?.startsWith(SEALED)
         ? { ...entry, password: await openPassword(entry.password.slice(SEALED.length)) }
         : entry,
     ),
   )
+  if (canEncrypt() && stored.some(isPlain))
+    await writeBrowserList(list).catch(cause => console.warn('[ws] Passwords stay unencrypted:', cause))
+  return list
 }
 
 /** A password that couldn't be opened arrives empty; what is stored for it stays until a new one is set. */
