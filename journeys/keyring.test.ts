@@ -29,7 +29,10 @@ test('a locked keyring is named, and asked again for all agents at once', async 
 describe('when the keyring has lost the key', () => {
   test.override('storedPassword', Buffer.alloc(60).toString('base64'))
 
-  test('the agent asks for its password', async ({ app, agent }) => {
+  test('the agent asks for its password, and an export lacks that of the other one', async ({
+    app,
+    agent,
+  }) => {
     app.expectError(/missing passwords|PASSWORD INTEGRITY|not be able to connect/)
     await app.rowWith(AGENT).press('Re-connect')
     await app.rowWith(AGENT).press('Enter password')
@@ -37,6 +40,11 @@ describe('when the keyring has lost the key', () => {
     await app.press('Complete')
     await app.rowWith(AGENT).sees('Connected')
     await app.rowWith('second').sees("The password is missing or can't be decrypted any more.")
+
+    await app.open('/settings')
+    await app.press('Import/Export')
+    await app.press('Export Agents')
+    await app.sees(/exported 2 agent\(s\)\. 1 of them without a password/)
   })
 })
 

@@ -13,6 +13,8 @@ const KEY_NAME = 'agent-passwords'
 const IV_LENGTH = 12
 
 let key: Promise<CryptoKey> | undefined
+/** The list is read again and again; each password that can't be opened gets one line in the log. */
+const unopened = new Set<string>()
 
 export async function sealPassword(password: string): Promise<string> {
   const iv = crypto.getRandomValues(new Uint8Array(IV_LENGTH))
@@ -30,7 +32,9 @@ export async function openPassword(sealed: string): Promise<string> {
     const text = await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, usedKey, bytes.subarray(IV_LENGTH))
     return new TextDecoder().decode(text)
   } catch (cause) {
-    console.error('[ws] A saved password could not be decrypted:', (cause as Error).name)
+    if (!unopened.has(sealed))
+      console.error('[ws] A saved password could not be decrypted:', (cause as Error).name)
+    unopened.add(sealed)
     return ''
   }
 }

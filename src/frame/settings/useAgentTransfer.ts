@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import {
   changeSavedConnections,
+  lacksPassword,
   loadConnections,
   migrateConnectionFields,
 } from '@/core/connections/savedConnections'
@@ -51,10 +52,15 @@ export function useAgentTransfer() {
           throw new Error(t('agents.reachability.keyring_locked'))
         const now = new Date()
         downloadAsFile(writeAgentList(agents, now), agentListFileName(now), 'text/plain')
+        const count = agents.filter(lacksPassword).length
+        const texts = [
+          t('settings.import_export.notifications.export_success_text', { count: agents.length }),
+          ...(count ? [t('settings.import_export.notifications.export_without_password', { count })] : []),
+        ]
         notify({
-          type: 'success',
+          type: count ? 'warning' : 'success',
           title: t('settings.import_export.notifications.export_success_title'),
-          text: t('settings.import_export.notifications.export_success_text', { count: agents.length }),
+          text: texts.join(' '),
         })
       } catch (cause) {
         fail(t('settings.import_export.notifications.export_failed_title'), cause)

@@ -60,8 +60,10 @@ it.each(['still locked', 'unlocked meanwhile'])(
     const locked = createConnectionsFile(path, createStoredSecrets(noKeyring))
     await unlocked.write([agent('a'), agent('b')])
 
+    await locked.read()
     const list = await locked.read()
     expect(list.map(({ password }) => password)).toEqual(['', ''])
+    expect(console.warn).toHaveBeenCalledTimes(2) // once for each password
     const file = lock === 'still locked' ? locked : unlocked
     await file.write([list[0]!, { ...list[1]!, password: 'new' }])
     expect((await unlocked.read()).map(({ password }) => password)).toEqual(['pass word', 'new'])

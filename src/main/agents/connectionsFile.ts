@@ -17,6 +17,8 @@ export function createConnectionsFile(
   tell: (notice: SavedListNotice) => void = () => {},
 ) {
   const enqueue = createQueue()
+  /** The list is read again and again; each password that can't be opened gets one line in the log. */
+  const unopened = new Set<string>()
 
   async function readEntries(): Promise<FileEntry[]> {
     const warning = '[connectionsStore] readConnections failed:'
@@ -52,7 +54,9 @@ export function createConnectionsFile(
     try {
       return { ...connection, password: await secrets.decrypt(connection.password) }
     } catch {
-      console.warn(`[connectionsStore] The password of "${connection.name}" can't be decrypted`)
+      if (!unopened.has(connection.password))
+        console.warn(`[connectionsStore] The password of "${connection.name}" can't be decrypted`)
+      unopened.add(connection.password)
       return { ...connection, password: '', isKeyringLocked: !(await secrets.isAvailable()) }
     }
   }
