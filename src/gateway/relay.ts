@@ -42,7 +42,7 @@ export function readTarget(query: URLSearchParams): Target {
 
 /** Carries the page's traffic to agents. `openSafely` connects to one that encrypts, or rejects. */
 export function createRelay(openSafely: (origin: string) => Promise<Socket>) {
-  /** Asks the agent the same, without what would tell it of the page. A request that expects a word begins at once. */
+  /** Asks the agent the same, without what would tell it of the page. After `Expect`, no header can follow. */
   function repeat({ isTls, host, port, origin, path, name }: Target, request: IncomingMessage, more = {}) {
     const { origin: _origin, referer: _referer, cookie: _cookie, ...headers } = request.headers
     return sendRequest({

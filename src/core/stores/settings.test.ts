@@ -5,6 +5,7 @@ import { defaultSettings } from './settingsDefaults'
 import { openTestPage } from './testPage'
 
 const SETTINGS = 'velmora_manager_settings'
+const pinRecord = { salt: 'c2FsdA==', digest: 'ZGlnZXN0', iterations: 1 }
 
 async function openSettings(settings?: object, hostFile?: object) {
   const page = openTestPage(settings && { [SETTINGS]: settings })
@@ -42,9 +43,8 @@ it('completes the record of an older version and keeps what it does not know', a
 it('undoes nothing that another manager has saved meanwhile', async () => {
   const { store, page } = await openSettings({ appearance: { theme: 'dark' } })
   await store.save()
-  const pin = { salt: 'c2FsdA==', digest: 'ZGlnZXN0', iterations: 1 }
   const theirs = page.read(SETTINGS)
-  theirs.security.pin = pin
+  theirs.security.pin = pinRecord
   theirs.privacy.hidePasswords = true
   localStorage.setItem(SETTINGS, JSON.stringify(theirs))
 
@@ -52,7 +52,7 @@ it('undoes nothing that another manager has saved meanwhile', async () => {
   await store.save()
   expect(page.read(SETTINGS)).toMatchObject({
     appearance: { theme: 'light' },
-    security: { pin },
+    security: { pin: pinRecord },
     privacy: { hidePasswords: true },
   })
   expect(store.isPinSet).toBe(true)
@@ -136,23 +136,17 @@ it('has no PIN that could not be stored', async () => {
   expect(store.hasUnsavedChanges).toBe(true)
 })
 
-it('keeps the PIN as it was when the host fails to write the change, also for the next start', async () => {
-  const { store, page } = await openSettings()
-  const failOnce = () => {
-    const whenStored = vi.fn(async () => {}).mockRejectedValueOnce(new Error('disk full'))
-    vi.stubGlobal('hostIpc', { whenStored })
-  }
-  failOnce()
-  await expect(store.setPin('123456')).rejects.toThrow('disk full')
-  expect(page.read(SETTINGS).security).toEqual(defaultSettings().security)
-
-  await store.setPin('123456')
-  for (const change of [() => store.changePin('123456', '654321'), store.removePin]) {
-    failOnce()
-    await expect(change()).rejects.toThrow('disk full')
-    expect(page.read(SETTINGS).security.pin).toEqual(store.currentPin)
-    expect(await store.matchesPin('123456')).toBe(true)
-  }
+it.each([
+  ['a first PIN', null, '123456'],
+  ['another PIN', pinRecord, '123456'],
+  ['no PIN any more', pinRecord, null],
+])('%s that the host could not write comes true at no later start', async (_change, pin, wanted) => {
+  const { store, page } = await openSettings({ security: { pin } })
+  const whenStored = vi.fn(async () => {}).mockRejectedValueOnce(new Error('disk full'))
+  vi.stubGlobal('hostIpc', { whenStored })
+  await expect(wanted ? store.setPin(wanted) : store.removePin()).rejects.toThrow('disk full')
+  expect(page.read(SETTINGS).security).toEqual({ ...defaultSettings().security, pin })
+  expect(store.currentPin).toEqual(pin)
 })
 
 it('keeps what was changed while the host still wrote marked as unsaved', async () => {

@@ -259,7 +259,7 @@ export const useSettingsStore = defineStore('settings', () => {
 
   const removePin = () => saveSecurity({ pin: null })
 
-  /** A change that was reported as failed must not come true at a later start, so the old state is stored in its place. */
+  /** A change that was called failed must not come true at a later start, so the old state is stored in its place. */
   async function saveSecurity(changes: Partial<Settings['security']>) {
     const { security } = settings.value
     const before = Object.fromEntries(Object.keys(changes).map(name => [name, valueAt(security, name)]))

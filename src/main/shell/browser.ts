@@ -290,10 +290,7 @@ function placeFlags(bounds?: Bounds): string[] {
 /** Saved passwords, what was typed into forms, and what the fields of each page held. */
 const PRIVATE_FILES = /^Login Data|Web Data|^Sessions/
 
-/**
- * The browser keeps no passwords: its key for them is the same on every computer, and those that a page shows lie in the
- * clear.
- */
+/** The browser keeps no passwords: its key for them is the same everywhere, and what fields held lies in the clear. */
 function prepareProfile(folder: string) {
   const stored = existsSync(folder) ? readdirSync(folder).filter(name => PRIVATE_FILES.test(name)) : []
   const steps = [
