@@ -5,7 +5,7 @@ import { getConnection } from '@/core/connections/registry'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { listServers } from '@/core/servers/listServers'
-import { holdServer, noteServerRecords } from '@/core/servers/liveServers'
+import { holdServer } from '@/core/servers/liveServers'
 import { useActionsStore } from '@/core/power/actions'
 
 const RELOAD_MS = 30_000
@@ -105,7 +105,6 @@ function useAgentList(agent: string, list: AgentList) {
   onScopeDispose(() => held.forEach(letGo => letGo()))
 
   function take(records: readonly ServerRecord[]) {
-    noteServerRecords(agent, records)
     const servers = records.map(({ id, title }) => ({ agent, server: String(id), title }))
     const names = new Set(servers.map(({ server }) => server))
     for (const [server, letGo] of held) {

@@ -2,12 +2,18 @@ import { serversWith } from '../access/permissions'
 import { askAgent } from '../asking/askAgent'
 import { isRefused } from '../asking/isRefused'
 import type { Answer } from '../protocol/envelope'
+import { beginQuestion, noteServerRecords } from './liveServers'
 
-/**
- * The servers of an agent that its user may see. Whoever has rights for single servers may be refused the list, and
- * then these servers are asked for one by one.
- */
+/** The servers of an agent that its user may see. Whoever holds one of them hears what the list tells about it. */
 export async function listServers(agent: string): Promise<Answer<'servers'>> {
+  const askedAt = beginQuestion()
+  const answer = await askForServers(agent)
+  if (answer.status === 'ok') noteServerRecords(agent, answer.servers ?? [], askedAt)
+  return answer
+}
+
+/** Whoever has rights for single servers may be refused the list, and then these servers are asked for one by one. */
+async function askForServers(agent: string): Promise<Answer<'servers'>> {
   const listed = await askAgent(agent, 'servers', {})
   if (listed.status === 'ok' || !isRefused(listed)) return listed
   const own = serversWith('server.view', agent)

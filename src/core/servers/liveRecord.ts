@@ -15,6 +15,16 @@ export function newsOf({ event, data }: SubscriptionEvent): ServerRecord | undef
   return isMetrics || isState || hasPlayers ? news : undefined
 }
 
+/** Whether two records tell the same of what the server does, and of what its agent does with it. */
+export function isSamePhase(one: ServerRecord, other: ServerRecord) {
+  const [work, otherWork] = [one.internal_state, other.internal_state]
+  return (
+    one.state === other.state &&
+    !!work?.busy === !!otherWork?.busy &&
+    (work?.action ?? '') === (otherWork?.action ?? '')
+  )
+}
+
 /**
  * A record that the agent was asked for, with the load that it has pushed lately or that the record leaves out. Times
  * are in ms since 1970; without a push, `pushedAt` is 0.

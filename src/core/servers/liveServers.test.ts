@@ -3,6 +3,7 @@ import { effectScope } from 'vue'
 import { dropConnection, newConnection, storeConnection } from '../connections/registry'
 import { wsBus } from '../connections/wsBus'
 import type { ServerRecord } from '../protocol/servers'
+import { listServers } from './listServers'
 import { findLiveServer, holdServer, useLiveServer } from './liveServers'
 
 const asked = vi.hoisted(() => [] as { action: string; answer: (reply: object) => void }[])
@@ -70,5 +71,38 @@ it('takes no older answer after a newer one, and knows when the server is gone',
   void live.refresh()
   await answer('server', { status: 'error', error: 'unknown-server', details: '' })
   expect(live.isGone).toBe(true)
+  letGo()
+})
+
+it.each([
+  ['has changed since', true, { busy: true, action: 'server_restart' }],
+  ['has only repeated since', false, { busy: false }],
+])('takes no answer about what a push %s', async (_case, isLate, internal_state) => {
+  const idle = { id: 7, state: 'server.running', internal_state: { busy: false } } as const
+  const { live, letGo } = holdServer('a', 7, { known: idle })
+  void listServers('a')
+  void live.refresh()
+  push({ state: 'server.running', internal_state, cpu_usage: 50 })
+  await answer('servers', { status: 'ok', servers: [{ ...idle, version: 'listed' }] })
+  await answer('server', record({ ...idle, version: 'asked' }))
+  expect(live.record).toMatchObject({ internal_state })
+  expect(live.record?.version).toBe(isLate ? undefined : 'asked')
+
+  expect(count('server')).toBe(isLate ? 1 : 0) // it is asked once more
+  if (isLate) await answer('server', record({ ...idle, state: 'server.stopped' }))
+  expect(live.record?.state).toBe(isLate ? 'server.stopped' : 'server.running')
+  letGo()
+})
+
+it.each([
+  ['server.stopped', undefined, 1],
+  ['server.start', 'server.start', 0],
+] as const)('a first record "%s" after a push of "server.start" shows %s', async (state, shown, again) => {
+  const { live, letGo } = holdServer('a', 7)
+  void live.refresh()
+  push({ state: 'server.start' })
+  await answer('server', record({ id: 7, state }))
+  expect(live.record?.state).toBe(shown)
+  expect(count('server')).toBe(again)
   letGo()
 })

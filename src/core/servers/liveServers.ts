@@ -1,13 +1,15 @@
 import { effectScope, onScopeDispose, shallowReactive, watch, type EffectScope } from 'vue'
 import { askAgent } from '../asking/askAgent'
 import { isRefused } from '../asking/isRefused'
+import { unreadable } from '../asking/noAnswer'
 import { usePolling } from '../asking/usePolling'
 import { listenToTopic, renewTopic } from '../asking/useTopic'
 import { getConnection } from '../connections/registry'
+import type { Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
 import { rememberServer } from './about'
 import { keyOfServer } from './keyOfServer'
-import { newsOf, withPushedLoad } from './liveRecord'
+import { isSamePhase, newsOf, withPushedLoad } from './liveRecord'
 import { metaFromFigures, metaFromQuery, unknownMeta, type ServerMeta } from './serverMeta'
 
 const POLL_MS = 5_000
@@ -33,8 +35,8 @@ export interface LiveServer {
   isMoving: boolean
   /** The agent can't ask this game for its players. */
   isMute: boolean
-  /** Asks the agent for the record now. */
-  refresh(): Promise<void>
+  /** Asks the agent for the record now. Answers why it didn't come. */
+  refresh(): Promise<Failure | undefined>
 }
 
 interface Entry {
@@ -47,15 +49,21 @@ interface Entry {
   /** When anything was last heard of it. */
   heardAt: number
   playersPushedAt: number
-  /** Answers can overtake each other: an older one than the last that was taken doesn't count. */
-  asked: number
-  taken: number
+  /** What was pushed before the first record came. */
+  early: ServerRecord
+  /** When a push last changed what the server does or what is done with it, in `moments`. */
+  changedAt: number
+  /** Answers can overtake each other: when the last one that counted was asked for, in `moments`. */
+  takenAt: number
   isAskingGame: boolean
   upkeep: EffectScope
   polling?: EffectScope
 }
 
 const entries = shallowReactive(new Map<string, Entry>())
+
+/** Grows with every question and every change that is pushed, so that it tells which came first. */
+let moments = 0
 
 /** The server, if anything on the page holds it at the moment. */
 export const findLiveServer = (agent: string, server: ServerId) =>
@@ -110,13 +118,22 @@ export function holdServer(
   return { live: entry.live, letGo }
 }
 
-/** What an agent's list tells about its servers, for those that somebody holds. */
-export function noteServerRecords(agent: string, records: readonly ServerRecord[]) {
+/** For `noteServerRecords`, before the agent is asked. */
+export const beginQuestion = () => ++moments
+
+/** What an agent's list tells about its servers, for those that somebody holds. `askedAt` is from `beginQuestion`. */
+export function noteServerRecords(
+  agent: string,
+  records: readonly ServerRecord[],
+  askedAt = beginQuestion(),
+) {
   for (const record of records) {
     rememberServer(agent, record)
     const entry = entries.get(keyOfServer(agent, record.id ?? ''))
+    if (!entry || askedAt < entry.takenAt || isOvertaken(entry, record, askedAt)) continue
+    entry.takenAt = askedAt
     // Agents may leave out of a list what only the server's own view needs.
-    if (entry) takeRecord(entry, { ...entry.live.record, ...record })
+    takeRecord(entry, { ...entry.live.record, ...record })
   }
 }
 
@@ -139,8 +156,9 @@ function openEntry(key: string, agent: string, server: ServerId): Entry {
     loadPushedAt: 0,
     heardAt: 0,
     playersPushedAt: 0,
-    asked: 0,
-    taken: 0,
+    early: {},
+    changedAt: 0,
+    takenAt: 0,
     isAskingGame: false,
     upkeep: effectScope(true),
   }
@@ -149,9 +167,16 @@ function openEntry(key: string, agent: string, server: ServerId): Entry {
     onScopeDispose(
       listenToTopic(agent, server, event => {
         const news = newsOf(event)
-        if (!news || !live.record) return // a part of a record is none
+        if (!news) return
+        const known = live.record ?? entry.early
+        const record = { ...known, ...news }
+        if (!isSamePhase(known, record)) entry.changedAt = ++moments
+        if (!live.record) {
+          entry.early = record // a part of a record is none
+          return
+        }
         if ('cpu_usage' in news || 'memory_usage' in news) entry.loadPushedAt = Date.now()
-        setRecord(entry, { ...live.record, ...news })
+        setRecord(entry, record)
         takeFigures(entry, news)
       }),
     )
@@ -217,19 +242,27 @@ function startPolling(entry: Entry, canWait: boolean) {
 
 const isSignedIn = (agent: string) => getConnection(agent)?.isAuthenticated === true
 
-async function refresh(entry: Entry) {
+async function refresh(entry: Entry): Promise<Failure | undefined> {
   const { live } = entry
-  const turn = ++entry.asked
+  const askedAt = beginQuestion()
   const reply = await askAgent(live.agent, 'server', { server: live.server }, RECORD_TIMEOUT_MS)
-  if (turn < entry.taken) return
-  if (reply.status === 'ok' && reply.server) {
-    entry.taken = turn
-    takeRecord(entry, reply.server)
-  } else if (reply.status === 'error' && reply.error === 'unknown-server') {
-    entry.taken = turn
+  if (askedAt < entry.takenAt) return undefined
+  if (reply.status === 'error') {
+    if (reply.error !== 'unknown-server') return reply
+    entry.takenAt = askedAt
     live.isGone = !live.isMoving
+    return reply
   }
+  if (!reply.server) return unreadable
+  if (isOvertaken(entry, reply.server, askedAt)) return refresh(entry)
+  entry.takenAt = askedAt
+  takeRecord(entry, reply.server)
+  return undefined
 }
+
+/** The answer may be older than what was pushed since its question; without a record there only if they differ. */
+const isOvertaken = ({ live, early, changedAt }: Entry, answer: ServerRecord, askedAt: number) =>
+  askedAt < changedAt && (live.record !== undefined || !isSamePhase(answer, early))
 
 /** Players, map and game version, unless the agent pushes them anyway. */
 async function askGame(entry: Entry) {

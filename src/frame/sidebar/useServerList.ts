@@ -5,7 +5,6 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { aboutAgent } from '@/core/servers/about'
 import { listServers } from '@/core/servers/listServers'
-import { noteServerRecords } from '@/core/servers/liveServers'
 import {
   currentServerOrder,
   putInOrder,
@@ -49,7 +48,6 @@ export function useServerList(agent: string) {
     failure.value = undefined
     const records = reply.servers ?? []
     if (!isSameList(records, reported.value)) reported.value = records
-    noteServerRecords(agent, records)
     loadOrder()
   }
 
