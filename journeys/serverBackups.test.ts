@@ -49,6 +49,12 @@ test('backups are made, restored and deleted, and a refusal gives its reason', a
   await app.sees('Backup restored')
   expect(server.files.text('a.txt')).toBe('a')
 
+  await restore.press('Enter')
+  server.setState('server.start') // by a colleague, while the question is open
+  await app.press('Yes')
+  await app.sees('The server is in use.')
+  expect(agent.requestsFor('restore_backup')).toHaveLength(1)
+
   agent.refuse('delete_backup', 'locked', '', { times: 1 })
   for (const hour of [0, 1]) await app.rowWith(String(NEWEST - hour * HOUR_MS)).press('Select backup')
   await app.press('Delete selected')
@@ -84,8 +90,10 @@ test('a restore that the operator leaves is still shown, and nothing else begins
   const row = app.rowWith(String(NEWEST)).root
   await expect.poll(() => row.getByRole('button', { name: 'Restore' }).getAttribute('aria-busy')).toBe('true')
   await expect.poll(isLocked('Restore')).toBe(true)
+  const reads = agent.requestsFor('query_backups').length
   restore.release()
   await app.sees('Backup restored')
+  await agent.received('query_backups', reads + 1)
   await app.sees(/^Rust 1 · /)
   await expect.poll(isLocked('Start')).toBe(false)
 

@@ -100,11 +100,29 @@ test('work whose answer is lost goes on, and nothing else begins meanwhile', asy
   await app.within('Server Rebuild').sees('This may take several minutes to complete')
   dayz.record.internal_state = { ...dayz.record.internal_state, busy: true }
   agent.hangUp()
-  await app.sees(/may still be working/)
+  const notice = app.page.getByRole('alert').filter({ hasText: 'may still be working' })
+  await notice.getByText('Server Rebuild', { exact: true }).waitFor()
   await expect.poll(() => app.page.getByRole('button', { name: 'Restore Server' }).isDisabled()).toBe(true)
   dayz.record.internal_state.busy = false
   await expect.poll(() => app.page.getByRole('button', { name: 'Restore Server' }).isEnabled()).toBe(true)
   expect(await app.page.getByText('Server rebuild failed').count()).toBe(0)
+})
+
+test('no work begins on a server that is being started', async ({ app, agent }) => {
+  const dayz = agent.addServer({ state: 'server.stopped' })
+  await app.openServer(dayz.id, 'Maintenance')
+  await app.press('Rebuild Server')
+  dayz.setState('server.start') // by a colleague, while the question is open
+  await app.press('Yes')
+  await app.sees(`Server rebuild failed for "${dayz.id}": The server is in use.`)
+  expect(agent.requestsFor('server_rebuild')).toEqual([])
+
+  dayz.setState('server.stopped')
+  const rebuild = app.page.getByRole('button', { name: 'Rebuild Server' })
+  await expect.poll(() => rebuild.isEnabled()).toBe(true)
+  agent.hold('server_start')
+  await app.press('Start')
+  await expect.poll(() => rebuild.isDisabled()).toBe(true)
 })
 
 test('an answer ends the work also while the record still shows the agent at it', async ({ app, agent }) => {

@@ -2,6 +2,7 @@ import { describe } from 'vitest'
 import type { ServerRecord } from '../src/core/protocol/servers'
 import type { SimulatedServer } from '../simulator/agent/server'
 import type { App } from './harness/app'
+import { AGENT } from './harness/startState'
 import { callStore } from './harness/stores'
 import { expect, test } from './harness/test'
 
@@ -212,6 +213,21 @@ test('a downloaded game build is copied onto the server once it is down', async 
   await app.openServer(dayz.id)
   await agent.received('server_title_update', 2)
   await app.press('Stop') // nobody is told again, in front of the button
+  await app.sees('Update game')
+  const start = agent.hold('server_start')
+  void callStore(app, 'actions', 'runServerStart', { agent: AGENT, serverId: dayz.id })
+  await app.missesText('Update game')
+  start.release()
+  await app.sees('Please shut down the server first.') // it runs the old build once more
+  await dayz.stop()
+  agent.answer(
+    'server_title_update',
+    { status: undefined, parameters: { can_apply: false } },
+    { when: ({ check }) => !check, times: 1 },
+  )
+  await app.press('Update game')
+  await app.press('Yes')
+  await app.sees('Game update is not available: The agent gave no reason.')
   await app.press('Update game')
   agent.answer(
     'server_title_update',

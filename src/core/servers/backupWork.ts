@@ -11,8 +11,6 @@ const openWork = () => ({
   current: ref<string>(),
   /** In backups when they are deleted, in files when one is downloaded. */
   progress: ref({ current: 0, total: 0 }),
-  /** Reads the list anew, if a screen shows it. */
-  reread: undefined as (() => Promise<void>) | undefined,
 })
 
 const works = new Map<string, ReturnType<typeof openWork>>()

@@ -1,12 +1,16 @@
-import { onScopeDispose, type Ref } from 'vue'
+import type { Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { useReread } from '@/core/asking/useReread'
 import { holdAgent } from '@/core/connections/agentWork'
 import { holdWindow } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
+import type { ServerRecord } from '@/core/protocol/servers'
 import { aboutServer } from '@/core/servers/about'
 import { backupWorkOf } from '@/core/servers/backupWork'
+import { findHindrance, isInUse } from '@/core/servers/inUse'
+import { keyOfServer } from '@/core/servers/keyOfServer'
 import { outlastWork } from '@/core/servers/outlastWork'
 import type { TextKey } from '@/core/texts/keys'
 import { useI18n } from '@/core/texts/texts'
@@ -37,12 +41,8 @@ const acts = {
 /** What an operator does with backups. It goes on when the tab is left, and the tab that is open then shows it. */
 export function useBackupOperations({ agent, server, isRunning, selected, confirm, reload }: Screen) {
   const { t } = useI18n()
-  const work = backupWorkOf(agent, server)
-  const { busy, run, current, progress } = work
-  work.reread = reload
-  onScopeDispose(() => {
-    if (work.reread === reload) work.reread = undefined
-  })
+  const { busy, run, current, progress } = backupWorkOf(agent, server)
+  const reread = useReread(`backups\n${keyOfServer(agent, server)}`, reload)
 
   function ask(key: TextKey, values?: Record<string, unknown>) {
     return confirm.value!.open(t(key, values))
@@ -71,14 +71,14 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     const reply = await toItsEnd(askAgent(agent, 'create_backup', { server }, 10 * MINUTE))
     if (reply.status === 'ok') tell('ServerBackups.create.done')
     else tellFailure('ServerBackups.create.failed', reply)
-    await work.reread?.() // without an answer only the list tells
+    await reread() // without an answer only the list tells
   }
 
   async function removeSelected() {
     const ids = selected.value.map(String).sort((one, other) => Number(other) - Number(one))
     if (!ids.length || !(await ask('ServerBackups.delete.confirm', { count: ids.length }))) return
     await holdWindow(agent, remove(ids))
-    await work.reread?.()
+    await reread()
   }
 
   async function remove(ids: readonly string[]) {
@@ -102,13 +102,19 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     else if (deleted) tell('ServerBackups.delete.deleted', { count: deleted })
   }
 
+  const canRestore = (record: ServerRecord) =>
+    record.state === 'server.stopped' && !isInUse(agent, server, record)
+
   async function restore({ id, record }: BackupLine) {
     current.value = id
     if (!(await ask('ServerBackups.restore.confirm', { id }))) return
+    const hindrance = await findHindrance(agent, server, canRestore)
+    if (hindrance) return tellFailure('ServerBackups.restore.failed', hindrance)
     const parameters = { server, backup_id: record.id }
     const reply = await toItsEnd(askAgent(agent, 'restore_backup', parameters, 10 * MINUTE))
     if (reply.status === 'ok') tell('ServerBackups.restore.done')
     else tellFailure('ServerBackups.restore.failed', reply)
+    await reread()
   }
 
   async function download({ id, record }: BackupLine) {
@@ -141,7 +147,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
       const { moved = 0, skipped = 0 } = reply.parameters ?? {}
       tell('ServerBackups.migration.done', { moved, skipped })
     } else tellFailure('ServerBackups.migration.failed', reply)
-    await work.reread?.()
+    await reread()
   }
 
   return {

@@ -8,8 +8,10 @@ import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
+import type { ServerRecord } from '@/core/protocol/servers'
 import { aboutServer } from '@/core/servers/about'
 import { isBeingRestored } from '@/core/servers/backupWork'
+import { findHindrance, isInUse } from '@/core/servers/inUse'
 import { keyOfServer } from '@/core/servers/keyOfServer'
 import { holdServer } from '@/core/servers/liveServers'
 import { isAtRest } from '@/core/servers/serverStates'
@@ -31,6 +33,9 @@ export type MaintenanceWork =
   | 'copyServer'
   | 'wipeBackups'
   | 'serverWipe'
+
+/** The server may be up meanwhile. */
+const atAnyTime: readonly MaintenanceWork[] = ['clearLogs', 'ignoredPaths', 'wipeBackups']
 
 interface LongRequest<Reply> {
   started?: TextKey
@@ -74,13 +79,11 @@ export function openMaintenance(
 
   const agentInfo = computed(() => getConnection(agent)?.systemInfo)
   const isServerRunning = computed(() => props.serverData.state === 'server.running')
-  /** The agent works on the server, perhaps for somebody else, or still for a request whose answer was lost. */
-  const isAgentBusy = computed(
-    () => props.serverData.internal_state?.busy === true || isBeingRestored(agent, server),
-  )
 
-  /** Neither up nor on its way there or back, nor worked on. */
-  const isIdle = computed(() => isAtRest(props.serverData.state) && !isAgentBusy.value)
+  /** Neither up nor on its way there or back, nor worked on, perhaps still for a request whose answer was lost. */
+  const isFree = (record: ServerRecord) =>
+    isAtRest(record.state) && !isInUse(agent, server, record) && !isBeingRestored(agent, server)
+  const isIdle = computed(() => isFree(props.serverData))
 
   /** Asks first; nothing happens without a yes. */
   async function confirmAndRun(
@@ -99,6 +102,13 @@ export function openMaintenance(
   async function carryOut<Reply extends { status: 'ok' }>(work: LongRequest<Reply>) {
     const names = { server, ...work.names }
     const about = aboutServer(agent, server)
+    const id = processing.value!
+    const act = `ServerMaintenance.processing.operations.${id}` as const
+    const hindrance = atAnyTime.includes(id) ? undefined : await findHindrance(agent, server, isFree)
+    if (hindrance) {
+      notifyFailure(work.failed, hindrance, { names, about, duration: 0 })
+      return undefined
+    }
     if (work.started) notify({ type: 'info', about, title: t(work.started, names) })
     const answered = new AbortController()
     const reply = await Promise.race([work.request(), untilDone(answered.signal)])
@@ -108,9 +118,9 @@ export function openMaintenance(
       return reply
     }
     if (reply.error === 'expired' && reply !== unanswered) {
-      const title = t('ServerMaintenance.messages.mayStillWork', { server })
-      notify({ type: 'warning', about, title, duration: 0 })
-    } else notifyFailure(work.failed, reply, { names, about, duration: 0 })
+      const text = t('ServerMaintenance.messages.mayStillWork', { server })
+      notify({ type: 'warning', about, title: t(act), text, duration: 0 })
+    } else notifyFailure(work.failed, reply, { names, about, duration: 0, act })
     return undefined
   }
 
@@ -137,7 +147,7 @@ export function openMaintenance(
     record: computed(() => props.serverData),
     isWindows: computed(() => /windows/i.test(agentInfo.value?.os?.family ?? '')),
     /** Whether what needs a server at rest can begin. */
-    isBlocked: computed(() => !!processing.value || isServerRunning.value || isAgentBusy.value),
+    isBlocked: computed(() => !!processing.value || !isIdle.value),
     since: (version: string) => isAgentVersionAtLeast(agentInfo.value?.agent?.version, version),
     may: (permission: string) => hasPermission(permission, server, agent),
   }

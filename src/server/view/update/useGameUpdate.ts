@@ -10,6 +10,7 @@ import type { ServerRecord } from '@/core/protocol/servers'
 import { isUpdateShutdown } from '@/core/power/updateShutdown'
 import { aboutServer } from '@/core/servers/about'
 import { isBeingRestored } from '@/core/servers/backupWork'
+import { findHindrance, isInUse } from '@/core/servers/inUse'
 import { isStopping } from '@/core/servers/serverStates'
 import { translate } from '@/core/texts/texts'
 import { useBusy } from '@/core/asking/useBusy'
@@ -21,7 +22,7 @@ const CHECK_MS = 30_000
 const TIMEOUT_MS = 30_000
 const OFFLINE = ['server.stopped', 'server.created', 'server.exited']
 
-/** The agents, servers and builds for which the operator was told to shut the server down. */
+/** The servers, with their builds and starts, for which the operator was told to shut the server down. */
 const told = new Set<string>()
 
 /** An answer may come without a status, and counts then too. */
@@ -36,13 +37,9 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
   const ask = useLatest()
 
   const isSupported = () => agentIsAtLeast('1.1.56', agent) && hasPermission('server.update', server, agent)
-  const canUpdate = computed(
-    () =>
-      isSupported() &&
-      isAvailable.value &&
-      OFFLINE.includes(record.value.state ?? '') &&
-      !isBeingRestored(agent, server),
-  )
+  const isFree = (record: ServerRecord) =>
+    OFFLINE.includes(record.state ?? '') && !isInUse(agent, server, record) && !isBeingRestored(agent, server)
+  const canUpdate = computed(() => isSupported() && isAvailable.value && isFree(record.value))
 
   /** Whoever is taking the server down already needn't be told to. */
   const isInTheWay = computed(
@@ -63,9 +60,10 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
     syncPrompt()
   }
 
-  /** Once for each build: an operator who closed it has read it. Whoever is busy is told after a later check. */
+  /** Once for each start: an operator who closed it has read it. Whoever is busy is told after a later check. */
   function syncPrompt() {
-    const key = [agent, server, record.value.version].join('\n')
+    const { version, runtime_since } = record.value
+    const key = [agent, server, version, runtime_since].join('\n')
     if (!isInTheWay.value) isPromptOpen.value = false
     else if (!told.has(key) && canPopUp()) {
       told.add(key)
@@ -75,9 +73,12 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
 
   const apply = () =>
     run('updating', async () => {
-      const reply = await askAgent(agent, 'server_title_update', { server }, TIMEOUT_MS)
+      const answer =
+        (await findHindrance(agent, server, isFree)) ??
+        (await askAgent(agent, 'server_title_update', { server }, TIMEOUT_MS))
       const about = aboutServer(agent, server)
-      if (!isFailed(reply) && reply.parameters?.can_apply === true) {
+      const canApply = isFailed(answer) ? undefined : answer.parameters?.can_apply
+      if (canApply) {
         isAvailable.value = false
         return notify({
           type: 'info',
@@ -85,8 +86,12 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
           text: translate('ServerViewBase.notifications.titleUpdateStarted'),
         })
       }
+      // Without a status a clear no looks as if no answer had come.
+      const isNo = answer.status === 'error' && canApply === false
+      const reply = isNo ? { ...answer, mayBeDone: false } : answer
       if (reply.status === 'error' && (reply.error === 'unsent' || reply.mayBeDone)) {
-        return notifyFailure('ServerViewBase.notifications.titleUpdateFailed', reply, { about })
+        const act = 'ServerViewBase.buttons.updateGame'
+        return notifyFailure('ServerViewBase.notifications.titleUpdateFailed', reply, { about, act })
       }
       const error = reply.status === 'error' ? reasonOf(reply) : translate('errors.no_reason')
       notify({

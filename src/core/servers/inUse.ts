@@ -1,0 +1,26 @@
+import { useActionsStore } from '../power/actions'
+import type { Failure } from '../protocol/envelope'
+import type { ServerId, ServerRecord } from '../protocol/servers'
+import { translate } from '../texts/texts'
+import { holdServer } from './liveServers'
+import { isWorkedOn } from './serverStates'
+
+/** Its agent works on the server, perhaps for somebody else, or this page may still start it. */
+export const isInUse = (agent: string, server: ServerId, record: ServerRecord) =>
+  isWorkedOn(record) || useActionsStore().actionFor(agent, server) !== undefined
+
+/**
+ * For work that needs a server at rest, after the yes to its question: while that was open, a schedule or a colleague may
+ * have started the server. Reads the record anew, and answers why the work can't begin if that no longer `isFree`.
+ */
+export async function findHindrance(
+  agent: string,
+  server: ServerId,
+  isFree: (record: ServerRecord) => boolean,
+): Promise<Failure | undefined> {
+  const { live, letGo } = holdServer(agent, server)
+  const failure = await live.refresh()
+  letGo()
+  if (failure || (live.record && isFree(live.record))) return failure
+  return { status: 'error', error: translate('errors.server_in_use'), details: '' }
+}
