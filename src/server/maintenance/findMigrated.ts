@@ -1,8 +1,12 @@
 import { askAgent } from '@/core/asking/askAgent'
+import { untilBack } from '@/core/asking/untilBack'
+import { getConnection } from '@/core/connections/registry'
 import type { Answer } from '@/core/protocol/envelope'
-import { HOUR, pause } from '@/core/values/time'
+import { HOUR, MINUTE, pause } from '@/core/values/time'
 
 const LOOK_MS = 5_000
+/** The window is locked meanwhile, and a host can be gone for good. */
+const ABSENCE_MS = 2 * MINUTE
 
 /** The answer to a migration was lost with its connection: waits until the server shows under one of its ids. */
 export async function findMigrated(
@@ -12,7 +16,7 @@ export async function findMigrated(
 ): Promise<Answer<'server_migrate_id'>> {
   const lost = { status: 'error', error: 'expired', details: '' } as const
   const end = Date.now() + HOUR
-  while (Date.now() < end) {
+  while (Date.now() < end && (await untilBack(agent, ABSENCE_MS)) && getConnection(agent)) {
     const moved = await askAgent(agent, 'server', { server: newId })
     if (moved.status === 'ok' && !moved.server?.internal_state?.busy)
       return { status: 'ok', parameters: { server: newId } }

@@ -1,5 +1,8 @@
 import { expect, it, vi } from 'vitest'
+import { dropConnection, newConnection, storeConnection } from '@/core/connections/registry'
 import type { ServerRecord } from '@/core/protocol/servers'
+import { MINUTE } from '@/core/values/time'
+import { findMigrated } from './findMigrated'
 import {
   currentIgnoredPaths,
   normalizeIgnoredPaths,
@@ -52,4 +55,17 @@ it('saved paths stand for a minute, as long as the record has those from before'
 
 it('sends each path once', () => {
   expect(normalizeIgnoredPaths([' a', 'a', '', 'b'])).toEqual(['a', 'b'])
+})
+
+it('waits two minutes for an agent that is gone while it changes an id', async () => {
+  vi.useFakeTimers()
+  storeConnection(newConnection({ name: 'a' }))
+  const end = vi.fn()
+  void findMigrated('a', 'old', 'new').then(end)
+  await vi.advanceTimersByTimeAsync(2 * MINUTE - 1)
+  expect(end).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(end).toHaveBeenCalledWith(expect.objectContaining({ error: 'expired' }))
+  dropConnection('a')
+  vi.useRealTimers()
 })
