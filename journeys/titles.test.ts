@@ -64,6 +64,7 @@ test('a title is updated, and stays while a server needs it', async ({ app, agen
     await app.within('Rust, PC').missesText('Ready')
     agent.loseAnswer('title_remove')
   }
+  await app.page.getByRole('alert').getByText('Remove', { exact: true }).waitFor()
 })
 
 test('a list that could not be read can be asked for again', async ({ app, agent }) => {

@@ -37,6 +37,12 @@ const looks = {
   couldNotDelete: 'error',
 } as const
 
+/** What the buttons call that of which nobody knows whether it was done. */
+const acts: Partial<Record<Outcome, TextKey>> = {
+  couldNotRebuild: 'TitleListItem.buttons.forceRedownload',
+  couldNotDelete: 'TitleListItem.buttons.remove',
+}
+
 /** What an operator can do with the titles of an agent, and what is under way for which branch. */
 export function useTitleActions(agent: string, titles: ReturnType<typeof useTitles>) {
   const { statusOf, loadStatus, forget } = titles
@@ -46,7 +52,10 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
   function tell(outcome: Outcome, installId: InstallId, failure?: Failure) {
     const key: TextKey = `TitleListItem.notifications.${outcome}`
     const title = installName(installId)
-    if (failure?.mayBeDone) return notifyFailure(key, failure, { about: aboutPart(agent, title) })
+    if (failure?.mayBeDone) {
+      const about = aboutPart(agent, title)
+      return notifyFailure(key, failure, { about, act: acts[outcome], duration: 0 })
+    }
     const text = failure && outcome !== 'cannotDelete' ? reasonOf(failure) : undefined
     notify({
       type: looks[outcome],
