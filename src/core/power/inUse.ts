@@ -1,8 +1,8 @@
-import { useActionsStore } from '../power/actions'
+import { useActionsStore } from './actions'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
 import { translate } from '../texts/texts'
-import { holdServer } from './liveServers'
+import { holdServer } from '../servers/liveServers'
 import { isWorkedOn } from './serverStates'
 
 /** Its agent works on the server, perhaps for somebody else, or this page may still start it. */
