@@ -1,9 +1,9 @@
-import { useActionsStore } from './actions'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
-import { translate } from '../texts/texts'
 import { holdServer } from '../servers/liveServers'
-import { isWorkedOn } from './serverStates'
+import { isWorkedOn } from '../servers/serverStates'
+import { translate } from '../texts/texts'
+import { useActionsStore } from './actions'
 
 /** Its agent works on the server, perhaps for somebody else, or this page may still start it. */
 export const isInUse = (agent: string, server: ServerId, record: ServerRecord) =>
