@@ -83,15 +83,24 @@ export async function agentReadyGuard(to: Route, from: Route): Promise<Navigatio
     // Nothing will connect an agent that waits for the operator.
     if (!isBrowserMode() && getConnection(agent)?.autoConnect === false) return HOME
   }
-  useManagerStore().setAgent(agent)
+  const manager = useManagerStore()
+  const former = manager.agent
+  manager.setAgent(agent)
   console.log(`[ROUTER] Waiting for agent "${agent}" to become ready...`)
-  if (isBrowserMode() && !(await openInBrowserMode(agent))) return HOME
+  if (await becomesReady(agent)) return
+  if (manager.agent === agent) manager.setAgent(former)
+  return HOME
+}
+
+async function becomesReady(agent: string) {
+  if (isBrowserMode() && !(await openInBrowserMode(agent))) return false
   try {
     await waitUntilReady(agent)
     console.log(`[ROUTER] "${agent}" ready.`)
+    return true
   } catch (cause) {
     console.warn(`[ROUTER] Agent "${agent}" failed to become ready:`, (cause as Error).message)
-    return HOME
+    return false
   }
 }
 
