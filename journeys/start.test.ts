@@ -39,6 +39,28 @@ describe('without the host', () => {
     await app.sees('Host')
   })
 
+  test('so does a tab, which opens when it is chosen again', async ({ app, agent }) => {
+    app.expectError(/ExceptionHandler|Context/)
+    const tab = /ServerEvents.*\.js/
+    await app.page.route(tab, route => route.abort())
+    await app.openServer(agent.addServer().id, 'Server Events')
+    await app.sees('This screen could not be loaded.')
+    await app.page.unroute(tab)
+    await app.press('Overview')
+    await app.press('Server Events')
+    await app.sees('No results found')
+  })
+
+  test('an agent that is away when its screen is loaded again is not waited for', async ({ app, agent }) => {
+    app.expectError(/WebSocket/)
+    await app.openAgent()
+    await app.sees('Used:')
+    await agent.goAway()
+    await app.page.reload()
+    await app.sees('Connect Agent')
+    await app.missesText('Waiting for Agent...')
+  })
+
   test('nothing shows before the texts of the chosen language are there', async ({ app }) => {
     const { page } = app
     await app.sees('Connect Agent')

@@ -25,6 +25,12 @@ router.afterEach(resumeTourHook)
 router.onError((cause, to, from) => {
   endLeaving()
   console.error('[ROUTER] The screen could not be loaded:', cause)
-  notify({ type: 'error', title: translate('errors.screen_not_loaded') })
+  tellNotLoaded()
   resumeTourHook(to, from)
 })
+// Also of a part of a screen, such as a tab.
+addEventListener('vite:preloadError', tellNotLoaded)
+
+function tellNotLoaded() {
+  notify({ type: 'error', title: translate('errors.screen_not_loaded') })
+}
