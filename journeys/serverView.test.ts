@@ -116,6 +116,8 @@ test('an operator talks to a game over its remote console', async ({ app, agent 
   dayz.answerCommand = () => 'Players on server:\n0 in total'
   await app.openServer(dayz.id)
   await app.press('RCon')
+  const widthBeside = await app.page.locator('.rcon-console').evaluate(box => innerWidth - box.clientWidth)
+  expect(widthBeside, 'beyond the edge would lie its scroll bar').toBe(0)
   await app.fill('RCon console', '玩家')
   const enter = { key: 'Enter', bubbles: true }
   const input = app.field('RCon console')

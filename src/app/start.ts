@@ -5,6 +5,7 @@ import { createApp, watch } from 'vue'
 import { version } from '../../package.json'
 import { installWebFallbacks } from '@/bridge/webFallbacks'
 import { builtInTours } from './builtInTours'
+import { enterScreensByKeyboard } from './enterScreens'
 import { tourService, tourServiceKey } from '@/frame/tours/TourService'
 import App from './App.vue'
 import { isBrowserMode } from '@/bridge/browserMode'
@@ -81,6 +82,7 @@ watch(areTextsAwaited, isAwaited => isAwaited || void tellLeftEdits())
 
 installDropdownEdgeFixer()
 returnFocusAfterWork()
+enterScreensByKeyboard(router)
 ignoreStrayDrops()
 helpNumberFields()
 forceDarkTheme()

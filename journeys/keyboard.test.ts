@@ -1,0 +1,102 @@
+import type { Locator, Page } from 'playwright-core'
+import { describe } from 'vitest'
+import { AGENT } from './harness/startState'
+import { expect, test } from './harness/test'
+
+const isFocused = (part: Locator) => part.evaluate(element => element === document.activeElement)
+
+/** What has the focus, and whether something lies above its upper or lower edge. */
+const lookAtFocus = (page: Page) =>
+  page.evaluate(() => {
+    const focused = document.activeElement as HTMLInputElement
+    const name = focused.ariaLabel || focused.labels?.[0]?.innerText || focused.innerText.trim()
+    const { left, top, bottom, width } = focused.getBoundingClientRect()
+    const isCovered = [top + 2, bottom - 2].some(y => {
+      const seen = document.elementFromPoint(left + width / 2, y)
+      return !focused.contains(seen) && !seen?.contains(focused)
+    })
+    return { name, isCovered }
+  })
+
+test('every field of a long form is in sight while one tabs through it, there and back', async ({
+  app,
+  agent,
+}) => {
+  const { page } = app
+  const dayz = agent.addServer({ title: 'dayz_pc' })
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await app.openServer(dayz.id, 'Configuration')
+  await app.fill('Server Name', 'Changed')
+  await app.page
+    .getByRole('button', { name: /Unsaved Changes/ })
+    .last()
+    .waitFor()
+
+  for (const [key, end] of [
+    ['Tab', /Unsaved Changes/],
+    ['Shift+Tab', /^Configuration$/],
+  ] as const) {
+    const stops = []
+    do {
+      await page.keyboard.press(key)
+      stops.push(await lookAtFocus(page))
+    } while (stops.length < 100 && !end.test(stops.at(-1)!.name))
+    expect(stops.filter(({ isCovered }) => isCovered)).toEqual([])
+    expect(stops.length).toBeGreaterThan(10)
+    expect(stops.length).toBeLessThan(100)
+  }
+})
+
+describe('in a plain browser', () => {
+  test.override('mode', 'browser')
+
+  test('a link of the sidebar leads into its screen, and back to the next server', async ({ app, agent }) => {
+    const { page } = app
+    for (const id of ['east', 'west']) agent.addServer({ id })
+    await app.openServer('east')
+    await page.getByRole('tab', { name: 'Overview' }).waitFor()
+    const main = page.locator('main')
+    const link = page.getByTitle('west (stopped)')
+
+    await link.press('Enter')
+    await expect.poll(() => isFocused(main)).toBe(true)
+    expect(page.url()).toContain('/server/west')
+    await page.keyboard.press('Shift+Tab')
+    expect(await isFocused(link)).toBe(true)
+    await page.keyboard.press('Enter') // which opens nothing new
+    await expect.poll(() => isFocused(main)).toBe(true)
+    await page.keyboard.press('Tab')
+    expect(await main.evaluate(element => element.contains(document.activeElement))).toBe(true)
+  })
+
+  test('the sidebar of a narrow window has the focus while it is open', async ({ app, agent }) => {
+    const { page } = app
+    agent.addServer({ id: 'a' })
+    await page.setViewportSize({ width: 900, height: 700 })
+    await app.openServer('a')
+    await page.getByRole('tab', { name: 'Overview' }).waitFor()
+    const sidebar = page.getByRole('complementary')
+    const hasFocus = () => sidebar.evaluate(element => element.contains(document.activeElement))
+    const toggle = page.getByRole('button', { name: 'Menu', exact: true })
+
+    await toggle.press('Enter')
+    await expect.poll(hasFocus).toBe(true)
+    await page.keyboard.press('Shift+Tab')
+    expect(await hasFocus()).toBe(true)
+    await page.keyboard.press('Escape')
+    await expect.poll(() => isFocused(toggle)).toBe(true)
+
+    await toggle.press('Enter')
+    await page.getByRole('link', { name: 'Dashboard' }).press('Enter')
+    await expect.poll(() => page.url()).toContain(`/agents/${AGENT}/dashboard`)
+    await expect.poll(() => isFocused(page.locator('main'))).toBe(true)
+  })
+
+  test('a chosen game leads on to the id of its server', async ({ app }) => {
+    const { page } = app
+    await app.openAgent('server/deploy')
+    await page.getByTitle('(rust_pc)').press('Enter')
+    await page.keyboard.type('weekly')
+    await expect.poll(() => app.field('Enter Server ID (4-24 characters)').inputValue()).toBe('weekly')
+  })
+})
