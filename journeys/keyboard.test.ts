@@ -47,6 +47,24 @@ test('every field of a long form is in sight while one tabs through it, there an
   }
 })
 
+test('the keyboard leaves the code editor after Escape', async ({ app, agent }) => {
+  const { keyboard } = app.page
+  const dayz = agent.addServer({ files: { 'notes.txt': 'one' } })
+  await app.openServer(dayz.id, 'Files')
+  await app.page.getByRole('treeitem', { name: 'notes.txt' }).click()
+  await app.page.getByRole('textbox', { name: 'notes.txt' }).focus()
+  await keyboard.press('Control+f')
+  await app.page.getByLabel('Find', { exact: true }).waitFor()
+  await keyboard.press('Escape') // which closes the search
+  await keyboard.press('Tab')
+  await keyboard.press('Escape')
+  await keyboard.press('Shift+Tab')
+  await keyboard.press('Enter')
+  await app.press('Save')
+  await app.sees('File updated')
+  expect(dayz.files.text('notes.txt')).toBe('    one')
+})
+
 describe('in a plain browser', () => {
   test.override('mode', 'browser')
 
@@ -89,6 +107,9 @@ describe('in a plain browser', () => {
     await toggle.press('Enter')
     await page.getByRole('link', { name: 'Dashboard' }).press('Enter')
     await expect.poll(() => page.url()).toContain(`/agents/${AGENT}/dashboard`)
+    await expect.poll(() => isFocused(page.locator('main'))).toBe(true)
+    await page.getByRole('article').getByRole('link', { name: 'a', exact: true }).press('Enter')
+    await expect.poll(() => page.url()).toContain('/server/a')
     await expect.poll(() => isFocused(page.locator('main'))).toBe(true)
   })
 

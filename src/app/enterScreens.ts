@@ -1,16 +1,19 @@
 import { nextTick } from 'vue'
-import { isNavigationFailure, NavigationFailureType, type Router } from 'vue-router'
+import { isNavigationFailure, NavigationFailureType, START_LOCATION, type Router } from 'vue-router'
 
-/** Whoever follows a link of the sidebar by keyboard goes on in its screen, and with Shift+Tab back to the link. */
+/**
+ * Whoever works by keyboard goes on in the screen that has opened, unless it focuses something itself. From a link of
+ * the sidebar Shift+Tab leads back there.
+ */
 export function enterScreensByKeyboard(router: Router) {
-  router.afterEach(async (_to, _from, failure) => {
+  router.afterEach(async (_to, from, failure) => {
     // The link of the screen that is open already leads there too.
-    if (failure && !isNavigationFailure(failure, NavigationFailureType.duplicated)) return
-    const link = document.activeElement
-    if (!(link instanceof HTMLElement) || !link.matches('aside a:focus-visible')) return
+    const isOpen = !failure || isNavigationFailure(failure, NavigationFailureType.duplicated)
+    if (!isOpen || from === START_LOCATION) return
     await nextTick()
-    const mayTakeFocus = document.activeElement === link || document.activeElement === document.body
-    if (mayTakeFocus && link.ariaCurrent === 'page') enter(document.querySelector('main')!, link)
+    const focused = document.activeElement as HTMLElement
+    const isFollowed = focused.matches('aside [aria-current="page"]:focus-visible')
+    if (isFollowed || focused === document.body) enter(document.querySelector('main')!, focused)
   })
 }
 

@@ -36,6 +36,7 @@ export function openEditor(container: HTMLElement, options: EditorOptions) {
     placeholder,
     readOnly,
   })
+  letTabLeave(container)
   const readText = () => mark + model.getValue()
 
   let isTaking = false
@@ -69,4 +70,17 @@ export function openEditor(container: HTMLElement, options: EditorOptions) {
       model.dispose()
     },
   }
+}
+
+/** The editor writes tabs. After an Escape that had nothing to close, Tab leads on instead, as it does elsewhere. */
+function letTabLeave(container: HTMLElement) {
+  let mayLeave = false
+  const holdBack = (event: KeyboardEvent) => {
+    if (event.key === 'Tab' && mayLeave) event.stopPropagation()
+    if (event.key !== 'Shift') mayLeave = false
+  }
+  container.addEventListener('keydown', holdBack, { capture: true })
+  container.addEventListener('keydown', event => {
+    if (event.key === 'Escape' && !event.defaultPrevented) mayLeave = true
+  })
 }
