@@ -43,14 +43,15 @@ test('an agent is known by its first key until it leaves the list', async ({ sta
   expect(await agent.isReachedFrom(manager)).toBe(false)
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('trust the new key in the list of agents'))
   await agent.show('agent')
-  expect(await agent.isReachedFrom(manager)).toBe(true)
+  // The page asks by itself too. Where it was refused a moment ago, the way is looked for anew after a failure.
+  await expect.poll(() => agent.isReachedFrom(manager)).toBe(true)
 
   await manager.stop()
   manager = await start()
   await agent.show('renewed')
   expect(await agent.isReachedFrom(manager)).toBe(false)
   await saveAgents(manager, [])
-  expect(await agent.isReachedFrom(manager)).toBe(true)
+  await expect.poll(() => agent.isReachedFrom(manager)).toBe(true)
 })
 
 test('a certificate from somebody else is refused', async ({ start, agent }) => {
@@ -66,7 +67,7 @@ test('with the authority at hand, its name alone counts no more', async ({ start
   expect(await agent.isReachedFrom(manager)).toBe(false)
   for (const certificate of ['agent', 'renewed']) {
     await agent.show(certificate)
-    expect(await agent.isReachedFrom(manager)).toBe(true)
+    await expect.poll(() => agent.isReachedFrom(manager)).toBe(true)
   }
 })
 

@@ -12,10 +12,12 @@ test('an operator gets from an empty host to a running DayZ server', async ({ ap
   await app.fill(ID, 'chernarus-1')
   await app.sees('Server is ready to deploy')
 
-  // Nobody has asked the agent about the new id yet.
+  // The agent hasn't judged the new id yet.
+  const judgement = agent.hold('servers')
   await app.fill(ID, 'chernarus-2')
   const deploy = app.page.locator('main').getByRole('button', { name: 'Deploy Server' })
   expect(await deploy.isDisabled()).toBe(true)
+  judgement.release()
   agent.pace.workMs = 1_200
   await deploy.click()
 

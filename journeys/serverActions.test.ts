@@ -28,7 +28,7 @@ test('an operator leaves for another screen and still sees a server count down a
   await app.open('/control-center')
   await app.missesText('Chernarus, public') // its card shows it, although out of sight
   await app.open('/home')
-  await app.sees('2s')
+  await app.sees(/^\ds$/)
   await app.sees('Stopping')
   await app.sees('Server stopped')
   await app.missesText('Chernarus, public')

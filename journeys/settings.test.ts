@@ -153,7 +153,9 @@ test('a PIN set in the security tab is asked for at once, can be changed, and go
   const removal = app.within('Remove PIN')
   await removal.root.getByRole('button', { name: 'Remove PIN' }).focus()
   await callStore(app, 'pinAuth', 'requestPinPrompt')
-  await enterPin('271828') // the lock is not beside the dialog that it covers
+  await page.getByText('Application Locked').click() // the lock is not beside the dialog that it covers
+  await page.keyboard.type('271828')
+  await page.waitForFunction(() => !document.querySelector('dialog[open]')) // at once: it counts for a second
   await page.keyboard.press('Enter') // many end a PIN with it, too late for the lock
   await removal.press('Remove PIN')
   await app.sees('PIN has been removed successfully')

@@ -1,4 +1,5 @@
 import { describe } from 'vitest'
+import { Part } from './harness/app'
 import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
 
@@ -45,8 +46,9 @@ describe('with rights for one server', () => {
     agent.addServer({ id: 'mine' })
     agent.addServer({ id: 'theirs' })
     await app.openAgent()
-    await app.rowWith('theirs').sees('No access')
-    await app.press(/mine/)
+    const servers = new Part(app.page.locator('[data-tour=servers-overview]')) // the dashboard names them too
+    await servers.rowWith('theirs').sees('No access')
+    await servers.press(/mine/)
     await expect.poll(() => app.page.url()).toContain('/server/mine')
     expect(await app.page.getByRole('link', { name: 'Deploy Server' }).count()).toBe(0)
   })
@@ -140,7 +142,7 @@ describe('when outside services are in trouble', () => {
     await app.sees('Workshop downloads are slow')
     await app.press('CDN')
     await app.sees('2 / 2 Operational')
-    await app.page.locator('canvas').waitFor()
+    await app.page.getByRole('dialog').locator('canvas').waitFor()
     await app.missesText('Loading 3D globe and CDN data...')
 
     outside.replies['GET /v1/fluxcart/cdn/status'] = {

@@ -7,9 +7,11 @@ export const serverConsoleActions: ActionsOf<ServerConsoleActions> = {
   server_rcon_send({ server: id, payload }, { agent }) {
     const server = agent.server(id)
     if (!server.isRunning) throw new Refusal('rcon-error', 'The remote console is not connected')
-    server.rconLog.push({ date: Date.now() / 1000, direction: 'in', payload })
-    // The game answers on a way of its own, after the agent's "ok".
-    agent.later(0, () => server.say(server.answerCommand(payload)))
+    // The game takes one command after the other, and answers on a way of its own, after the agent's "ok".
+    agent.later(0, () => {
+      server.rconLog.push({ date: Date.now() / 1000, direction: 'in', payload })
+      server.say(server.answerCommand(payload))
+    })
   },
 
   server_rcon_read: ({ server, since }, { agent }) => ({
