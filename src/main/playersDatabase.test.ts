@@ -2,8 +2,7 @@ import initSqlJs from 'sql.js/dist/sql-wasm-inline.js'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { readPlayersDatabase } from './playersDatabase'
 
-const logged = vi.spyOn(console, 'log')
-beforeEach(() => void logged.mockClear().mockImplementation(() => {}))
+beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 afterEach(() => vi.restoreAllMocks())
 
 const uid = `${'a'.repeat(43)}=`
@@ -26,7 +25,7 @@ it('reads every player, also from a database that kept a log', async () => {
 
   // A blob that can't be read is told in the log and spoils nothing.
   expect(await readPlayersDatabase(file.toString('base64'), uid)).toEqual({ rows })
-  expect(logged).toHaveBeenLastCalledWith(expect.any(Error), 'FUN #1 - error')
+  expect(console.log).toHaveBeenLastCalledWith(expect.any(Error), 'FUN #1 - error')
 })
 
 it('answers false for anything else', async () => {

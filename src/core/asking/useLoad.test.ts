@@ -15,7 +15,8 @@ it('keeps what is shown when reading it again fails, and says each reason once',
     ({ rows }: Reply) => (rows as string[]).map(row => row.trim()),
   )
   const refused: Failure = { status: 'error', error: 'database-locked', details: '' }
-  const toasts = () => notificationService.nextId - 1
+  const before = notificationService.nextId
+  const toasts = () => notificationService.nextId - before
 
   replies.push(refused, { status: 'ok', rows: ['a '] })
   await load()
