@@ -129,6 +129,7 @@ test('the configuration is saved first and applied later', async ({ app, agent }
   await app.press('Reload')
   await app.sees('Restart required for some keys')
   expect(agent.config.applied).toBe(agent.config.stored)
+  await app.page.getByRole('button', { name: 'Reload' }).click({ trial: true }) // once the file has been read again
 
   agent.config.stored = 'port = 9001' // by another operator
   await editor.press('ControlOrMeta+End')

@@ -181,7 +181,7 @@ describe('a file in a window of its own', () => {
     await viewer.page.getByRole('heading', { name: 'motd.txt' }).waitFor()
     await viewer.missesText('Application Locked')
 
-    await viewer.page.locator('.monaco-editor').click()
+    await viewer.page.locator('.monaco-editor').click({ timeout: 30_000 }) // a whole window starts
     await viewer.page.keyboard.press('ControlOrMeta+A')
     await viewer.page.keyboard.type('Good evening')
     await viewer.press('Save')

@@ -29,7 +29,7 @@ test('the restart for an update asks once for what any window would lose', async
   const opening = page!.context().waitForEvent('page')
   await page!.getByRole('treeitem', { name: 'motd.txt' }).dblclick()
   const viewer = new App(await opening, async () => {})
-  await viewer.page.locator('.monaco-editor').click()
+  await viewer.page.locator('.monaco-editor').click({ timeout: 30_000 }) // a whole window starts
   await viewer.page.keyboard.type('Not saved yet')
 
   const version = '99.0.0'

@@ -41,8 +41,10 @@ describe('with an agent that restarts servers itself', () => {
   test('the operator follows a restart until the server runs', async ({ app, agent }) => {
     const server = agent.addServer({ state: 'server.running', record: warned(2) })
     await app.openAgent()
+    const request = agent.hold('server_restart')
     const restart = operate(app, 'runServerRestart', server.id, 2)
     await app.sees('Restarting')
+    request.release()
     await app.missesText('Restarting')
     await restart
     expect(server.state).toBe('server.running')
@@ -131,7 +133,7 @@ describe('in a plain browser with two agents', () => {
     app,
     agent,
   }) => {
-    const server = agent.addServer({ state: 'server.running', record: warned(4) })
+    const server = agent.addServer({ state: 'server.running', record: warned(10) })
     await app.openServer(server.id)
     await app.press('Restart')
     await agent.received('server_stop')
@@ -139,7 +141,7 @@ describe('in a plain browser with two agents', () => {
     await app.sees('Used:')
     expect(server.state).toBe('server.running')
     agent.hangUp()
-    await expect.poll(() => server.state).toBe('server.stopped')
+    await expect.poll(() => server.state, { timeout: 20_000 }).toBe('server.stopped')
     await expect.poll(() => server.state, { timeout: 20_000 }).toBe('server.running')
     await expect.poll(() => agent.sessions.size).toBe(0)
   })

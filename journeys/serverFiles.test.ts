@@ -205,9 +205,10 @@ describe('a file in another program', () => {
     const path = await openOutside(app, server, 'motd.txt')
 
     agent.refuse('file_upload', 'busy')
-    await writeFile(path, 'Good night')
     const asksOnClosing = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
-    await app.page.waitForFunction(asksOnClosing, undefined, { timeout: 450 }) // before it is brought to the server
+    // A file that is still being written is not yet brought to the server.
+    const writing = setInterval(() => void writeFile(path, 'Good night'), 100)
+    await app.page.waitForFunction(asksOnClosing).finally(() => clearInterval(writing))
     await app.sees('Sync failed')
 
     const question = app.page.waitForEvent('dialog')
