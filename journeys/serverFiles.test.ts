@@ -91,11 +91,16 @@ test('files are made, copied, renamed, moved and deleted, and nothing is replace
   await line(app, 'start.sh').dragTo(line(app, 'logs'))
   await app.sees('Moved')
   expect(server.files.text('logs/start.sh')).toBe(script)
+  await chooseFor(app, 'logs', 'Rename')
+  await app.page.keyboard.type('old')
+  await app.page.keyboard.press('Enter')
+  await line(app, 'old').waitFor()
+  await line(app, 'start.sh').waitFor() // the folder is still open
 
   await chooseFor(app, 'scripts', 'Delete')
   await app.press('Yes')
   await app.sees('File deleted')
-  expect(server.files.files()).toEqual(expect.arrayContaining(['run.sh', 'logs/a.log', 'logs/start.sh']))
+  expect(server.files.files()).toEqual(expect.arrayContaining(['run.sh', 'old/a.log', 'old/start.sh']))
   expect(server.files.has('scripts')).toBe(false)
 })
 
