@@ -22,14 +22,14 @@ export async function bringEdit(
     if (!bytes) return { status: 'ok', bytes } // an editor that is about to save empties its file first
     const before = known && (await readFileFacts(agent, server, file.filepath))
     if (isFailure(before)) return before
-    const isForeign = before && !isSameVersion(known, before) && before.file_size !== file.unsureBytes
+    const isForeign = before && !isSameVersion(known, before) && !file.unsureBytes?.includes(before.file_size)
     const question = `${file.filepath}\n\n${translate('specialized.fileView.changed_on_server')}`
     if (isForeign && !(await ask(question))) return { status: 'declined' }
 
     const outcome = await uploadServerFile(agent, { server, filepath: file.filepath }, copy)
     if (outcome.status === 'error') {
       if (!outcome.mayBeDone) return outcome
-      file.unsureBytes = bytes
+      file.unsureBytes = [...(file.unsureBytes ?? []), bytes]
       const found = await findFileAfterLoss(agent, server, file.filepath)
       const now = isFailure(found) ? undefined : found?.facts
       const hasArrived = known && now?.file_size === bytes && !(before && isSameVersion(before, now))

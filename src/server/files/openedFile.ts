@@ -20,8 +20,8 @@ export interface OpenedFile {
   known?: FileFacts
   /** What was saved last, as long as the server doesn't have it. */
   edit?: Edit
-  /** The size of what was sent last, if nobody said whether it arrived. */
-  unsureBytes?: number
+  /** The sizes of what was sent since the last save that arrived, as far as nobody said whether it did. */
+  unsureBytes?: (number | undefined)[]
   /** Ends when the last save has got where it can. */
   writing?: Promise<void>
   /** The message of a failure that still shows. */

@@ -38,8 +38,8 @@ const knownFacts = (facts: FileFacts | Failure | undefined) =>
   facts && 'file_size' in facts ? facts : undefined
 
 /** Saving writes the line ends of the host, so theirs make no difference. */
-const isSameText = (one: string | undefined, other: string) =>
-  one === other || (one !== undefined && withLineEnds(one, false) === withLineEnds(other, false))
+const isSameText = (one: string, other: string) =>
+  one === other || withLineEnds(one, false) === withLineEnds(other, false)
 
 /**
  * One file of a server: as the agent holds it, and as the operator edits it, also when it gets another path meanwhile.
@@ -59,8 +59,8 @@ export function useViewedFile(
 
   const contents = ref('')
   const basis = shallowRef<Basis>({ text: '' })
-  /** What a save has sent last. Without an answer nobody knows whether the file holds it. */
-  let sentText: string | undefined
+  /** What was sent since the last save that succeeded. The file may hold any of it: not every answer arrives. */
+  const sentTexts = new Set<string>()
   /** The size of a file that wasn't read because of it. */
   const largeBytes = ref<number>()
   let isWantedLarge = false
@@ -149,7 +149,7 @@ export function useViewedFile(
     const raw = reply.parameters?.contents
     if (typeof raw !== 'string') return unreadable
     const now = readFileText(raw)
-    return !now.isExact || ![basis.value.text, text, sentText].some(own => isSameText(own, now.text))
+    return !now.isExact || ![basis.value.text, text, ...sentTexts].some(own => isSameText(own, now.text))
   }
 
   async function write(bytes: Uint8Array<ArrayBuffer>) {
@@ -172,9 +172,10 @@ export function useViewedFile(
     if (isChanged && !(await confirmOverwrite())) return tell('warning', 'not_saved')
 
     const bytes = new TextEncoder().encode(text)
-    sentText = text
+    sentTexts.add(text)
     const outcome = await write(bytes)
     if (outcome.status === 'error') return fail('write_failed', outcome)
+    sentTexts.clear()
 
     const facts = bytes.length > ASK_FROM_BYTES ? await readFileFacts(agent, server, path()) : undefined
     if (contents.value === typed) contents.value = text
