@@ -274,11 +274,20 @@ test('a tree is walked, renamed in and moved about', async () => {
   await line('types.xml').waitFor()
   await page.keyboard.press('ArrowLeft')
   await line('types.xml').waitFor({ state: 'detached' })
+  /** What a screen reader reads out. */
+  const current = () =>
+    page.evaluate(() => {
+      const line = document.activeElement?.getAttribute('aria-activedescendant')
+      return line && document.getElementById(line)?.textContent?.trim()
+    })
+  await expect.poll(current).toBe('dayzOffline.chernarusplus')
 
   await page.keyboard.press('F2')
   await page.keyboard.type('dayzOffline.enoch')
   await page.keyboard.press('Enter')
   await page.getByText('dayzOffline.chernarusplus is dayzOffline.enoch').waitFor()
+  await page.keyboard.press('ArrowUp') // the keys still walk
+  await expect.poll(current).toBe('mpmissions')
 
   await line('serverDZ.cfg').dragTo(line('keys'))
   await page.getByText('serverDZ.cfg goes to keys').waitFor()
@@ -356,6 +365,16 @@ test('code is edited, judged, formatted and searched', async () => {
   await code.getByText(/^Unexpected token/).waitFor()
   await keyboard.press('Control+z')
   await code.getByText('JSON is valid').waitFor()
+
+  const hasFocus = () =>
+    code.locator('.monaco-editor').evaluate(text => text.contains(document.activeElement))
+  for (const keys of [['Tab'], ['Escape', 'ArrowLeft', 'Tab']]) {
+    for (const key of keys) await keyboard.press(key)
+    expect(await hasFocus(), keys.join()).toBe(true)
+  }
+  await keyboard.press('Escape')
+  await keyboard.press('Tab')
+  expect(await hasFocus()).toBe(false)
 
   await code.getByRole('button', { name: 'Format' }).click()
   await expect.poll(() => code.locator('.view-line').nth(1).innerText()).toMatch(/^\s+"version":\s123,$/)

@@ -11,3 +11,4 @@ export type {
 export const FileView = defineAsyncComponent(() => import('./file/FileView.vue'))
 export { canEditExternally, canOpenInFileViewer } from './file/fileKinds'
 export { popOutFile } from './file/popOutFile'
+export { useExternalEditing } from './file/useExternalEditing'

@@ -1,4 +1,4 @@
-import { editor } from 'monaco-editor/editor'
+import { editor, KeyCode } from 'monaco-editor/editor'
 import EditorWorker from 'monaco-editor/editor/editor.worker?worker'
 import { EDITOR_SETTINGS, EDITOR_THEME } from './editorLook'
 import './editorParts'
@@ -13,6 +13,7 @@ interface EditorOptions {
   language?: string
   placeholder?: string
   readOnly: boolean
+  readOnlyMessage?: string
   onChange(text: string): void
 }
 
@@ -20,7 +21,7 @@ export type OpenEditor = ReturnType<typeof openEditor>
 
 /** Import this only on demand, as `CodeEditor` does: the library is larger than the rest of the page. */
 export function openEditor(container: HTMLElement, options: EditorOptions) {
-  const { text, label, language = 'plaintext', placeholder, readOnly, onChange } = options
+  const { text, label, language = 'plaintext', placeholder, readOnly, readOnlyMessage, onChange } = options
   /** The mark that some files begin with, which the editor neither shows nor keeps. */
   let mark = ''
   const withoutMark = (text: string) => {
@@ -35,6 +36,7 @@ export function openEditor(container: HTMLElement, options: EditorOptions) {
     ariaLabel: label,
     placeholder,
     readOnly,
+    readOnlyMessage: readOnlyMessage ? { value: readOnlyMessage } : undefined,
   })
   letTabLeave(container)
   const readText = () => mark + model.getValue()
@@ -43,6 +45,17 @@ export function openEditor(container: HTMLElement, options: EditorOptions) {
   model.onDidChangeContent(() => {
     if (!isTaking) onChange(readText())
   })
+
+  // Tab belongs to the text. Right after Escape it leads on, so that the keyboard gets out again.
+  const leaveByTab = (tabFocusMode: boolean) => {
+    if (view.getOption(editor.EditorOption.tabFocusMode) !== tabFocusMode)
+      view.updateOptions({ tabFocusMode })
+  }
+  view.onKeyDown(({ keyCode }) => {
+    if (keyCode !== KeyCode.Tab && keyCode !== KeyCode.Shift) leaveByTab(keyCode === KeyCode.Escape)
+  })
+  view.onMouseDown(() => leaveByTab(false))
+  view.onDidBlurEditorText(() => leaveByTab(false))
 
   return {
     /** Takes a text from outside; the operator can still undo it. */

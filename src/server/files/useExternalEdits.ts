@@ -1,11 +1,9 @@
-import { computed, ref } from 'vue'
+import { ref } from 'vue'
 import { createPool } from '@/core/asking/createPool'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { isWithin, pathIn, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
-import { useFeatureFlagsStore } from '@/core/stores/featureFlags'
-import { useSettingsStore } from '@/core/stores/settings'
 import { editAgentFile } from '@/core/transfers/downloads'
-import { canEditExternally } from '@/viewers'
+import { canEditExternally, useExternalEditing } from '@/viewers'
 import { readKnownFacts } from './bringEdit'
 import { listNow } from './fileQuestions'
 import type { FileTreeNode } from './fileTree'
@@ -18,20 +16,11 @@ const AT_ONCE = 4
 /** Opens server files in programs of the desktop: what is saved there goes back to the server. */
 export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) {
   const { agent, server } = screen
-  const featureFlags = useFeatureFlagsStore()
-  const settings = useSettingsStore()
   const separator = separatorOf(agent)
 
   const { sessions, isLeft, tell, begin, follow, writeBackRest, end, endAll } = useEditSessions(screen)
   /** What is being opened. */
   const mounting = ref<string>()
-
-  const isOffered = computed(
-    () =>
-      !!globalThis.desktopAPI &&
-      featureFlags.isEnabled('desktop_native_files') &&
-      settings.settings.serverManagement.enableOpenExternal !== false,
-  )
 
   async function open(node: FileTreeNode, openWith = false) {
     if (!globalThis.desktopAPI || mounting.value !== undefined) return
@@ -116,5 +105,5 @@ export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) 
   const isInside = (path: string, { root, files }: EditSession) =>
     ![...files.values()].some(({ filepath }) => filepath === root) && isWithin(path, root, separator)
 
-  return { isOffered, sessions, mounting, open, follow, endAll }
+  return { isOffered: useExternalEditing(), sessions, mounting, open, follow, endAll }
 }
