@@ -43,16 +43,29 @@ function guard(entry: Edits) {
   onScopeDispose(() => edits.delete(entry))
 }
 
+/**
+ * What would be lost now. Some fields count only when they are left, which neither a key nor the closing of the window
+ * sees to.
+ */
+function findEdits() {
+  const field = document.activeElement
+  if (field instanceof HTMLInputElement) {
+    field.blur()
+    field.focus({ preventScroll: true }) // whoever stays types on
+  }
+  return [...edits].filter(({ areThere }) => areThere())
+}
+
 /** Tells whether edits go with what the next drawing takes off the screen. Nobody could be asked about it. */
 export async function areEditsDropped() {
-  const atStake = [...edits].filter(({ areThere, goWithWindow }) => !goWithWindow && areThere())
+  const atStake = findEdits().filter(({ goWithWindow }) => !goWithWindow)
   await nextTick()
   return atStake.some(entry => !edits.has(entry))
 }
 
 /** Whether what is open may go; asks when edits would go with it. */
 export async function mayLeave(): Promise<boolean> {
-  const lost = [...edits].find(({ areThere, goWithWindow }) => !goWithWindow && areThere())
+  const lost = findEdits().find(({ goWithWindow }) => !goWithWindow)
   return !lost || mayLose(lost)
 }
 
@@ -101,7 +114,7 @@ export const mayRemoveAgent = async (agent: string) =>
 export function startLeaveGuard(showQuestion: Ask) {
   ask = showQuestion
   globalThis.lossesOfWindow = () => ({
-    edits: [...edits].some(({ areThere }) => !!areThere()),
+    edits: findEdits().length > 0,
     work: runs.size + runsOfBrowser.size > 0,
   })
   addEventListener('beforeunload', event => {
