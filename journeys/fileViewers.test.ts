@@ -29,7 +29,7 @@ test('an operator changes what a mission spawns, and sees it in the raw file', a
 
   for (const name of ['M4A1', 'Apple']) await app.page.getByRole('checkbox', { name, exact: true }).check()
   await app.choose('Field', 'Cost')
-  await app.page.getByPlaceholder('value').fill('50')
+  await app.page.getByPlaceholder('value').pressSequentially('1.500')
   await app.press('Apply')
   await app.press('Raw')
   await app.page.locator('.monaco-editor').getByText('"Zebra"').waitFor()
@@ -49,13 +49,13 @@ test('an operator changes what a mission spawns, and sees it in the raw file', a
 		<min>5</min>
 		<note>mine</note>
 		<usage name="Military"/>
-		<cost>50</cost>
+		<cost>1500</cost>
 	</type>
 	<type name="Apple">
 		<nominal>60</nominal>
 		<min>5</min>
 		<note>mine</note>
-		<cost>50</cost>
+		<cost>1500</cost>
 	</type>
 </types>`,
   )
@@ -98,6 +98,35 @@ test('what is typed in a sorted or searched list reaches the entry that stands t
   expect(file()).toContain('<typename="T0"><nominal>99</nominal><min>5</min></type>')
   expect(file()).toContain('<typename="Other"><nominal>77</nominal><min>0</min></type>')
   expect(file()).toContain('<typename="T2"><nominal>2</nominal><min>0</min></type>')
+})
+
+test('undo reaches no other item, and what was typed counts before its field is left', async ({
+  app,
+  agent,
+}) => {
+  const type = (_: unknown, i: number) => `<type name="T${i + 10}"><cost>${i ? 5 : 1}</cost></type>`
+  const types = Array.from({ length: 60 }, type).join('')
+  const server = agent.addServer({
+    title: 'dayz_pc',
+    files: { [`${DB}/types.xml`]: `<types>${types}</types>` },
+  })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, `${DB}/types.xml`)
+  const { keyboard } = app.page
+  await app.page.getByLabel('Cost').first().selectText()
+  await keyboard.type('5') // as all others have
+  await app.press('Name') // turns the list round, so that another item takes over the line
+  await app.page.getByRole('checkbox', { name: 'T69' }).waitFor()
+  await keyboard.press('Control+z')
+  await app.page.getByLabel('Restock').first().selectText()
+  await keyboard.type('7')
+  await app.open('/settings') // as by a key
+  await app.within('Unsaved Changes').press('Cancel')
+  await app.press('Save')
+  await app.sees('File updated')
+  const text = server.files.text(`${DB}/types.xml`)!
+  expect(text.match(/<cost>5</g)).toHaveLength(60)
+  expect(text).toMatch(/name="T69">\s*<cost>5<\/cost>\s*<restock>7</)
 })
 
 test('what the forms of events and spawns do not show survives a change', async ({ app, agent }) => {
@@ -203,6 +232,7 @@ test('files that are no text show what is in them', async ({ app, agent }) => {
     files: {
       'players.db': Buffer.from(database.export()),
       'mission.pbo': archive,
+      'motd.txt': Buffer.from('Grüße', 'latin1'),
       'logo.png': Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex'),
       'a.mdmp': Buffer.from('MDMP\0\x01Exception code: 0xC0000005\0PID: 4711\0', 'latin1'),
       '17.json': '{"current_snapshot":{"files":{"a":1}},"new_snapshot":{"files":{"a":2,"b/c":1}}}',
@@ -212,6 +242,11 @@ test('files that are no text show what is in them', async ({ app, agent }) => {
   await openFile(app, 'players.db')
   await app.press('View Details')
   await app.sees('No items found for this character.')
+
+  await openFile(app, 'motd.txt')
+  await app.page.locator('.monaco-editor').click()
+  await app.page.keyboard.type('x')
+  await app.sees(/isn't written in UTF-8.*"Open Externally"/)
 
   await openFile(app, 'logo.png')
   await app.sees('This file cannot be displayed')

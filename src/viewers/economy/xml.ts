@@ -3,6 +3,8 @@
  */
 export interface XmlElement {
   kind: 'element'
+  /** Stays with the element, whatever changes in it. */
+  id: number
   tag: string
   attributes: Map<string, string>
   children: XmlNode[]
@@ -53,18 +55,16 @@ function toNode(node: ChildNode): XmlNode[] {
     return kind ? [{ kind, text: node.nodeValue ?? '' }] : []
   }
   const element = node as Element
-  return [
-    {
-      kind: 'element',
-      tag: element.tagName,
-      attributes: new Map(Array.from(element.attributes, ({ name, value }) => [name, value])),
-      children: Array.from(element.childNodes).flatMap(toNode),
-    },
-  ]
+  const attributes = Array.from(element.attributes, ({ name, value }): [string, string] => [name, value])
+  const children = Array.from(element.childNodes).flatMap(toNode)
+  return [{ ...newElement(element.tagName, attributes), children }]
 }
+
+let lastId = 0
 
 export const newElement = (tag: string, attributes: Iterable<[string, string]> = []): XmlElement => ({
   kind: 'element',
+  id: ++lastId,
   tag,
   attributes: new Map(attributes),
   children: [],
