@@ -28,9 +28,15 @@ export function useDrawnRows<Item>(
   const wanted = computed(() => shown.value.slice(range.value.first, range.value.end))
   const entries = shallowRef<readonly Entry<Item>[]>([])
   let frame = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function stop() {
+    cancelAnimationFrame(frame)
+    clearTimeout(timer)
+  }
 
   function draw() {
-    cancelAnimationFrame(frame)
+    stop()
     const [before, after] = [entries.value, wanted.value].map(list => new Set(list.map(({ id }) => id)))
     let fresh = 0
     const drawn = wanted.value.filter(({ id }) => before!.has(id) || ++fresh <= STEP)
@@ -38,10 +44,11 @@ export function useDrawnRows<Item>(
     // Until their turn comes, rows show what they did.
     const old = entries.value.filter(({ id }) => !after!.has(id)).slice(0, missing)
     entries.value = [...drawn, ...old]
-    if (missing) frame = requestAnimationFrame(draw)
+    // Once the browser has drawn these, or it would draw the next ones in the same go.
+    if (missing) frame = requestAnimationFrame(() => void (timer = setTimeout(draw)))
   }
   watch(wanted, draw, { immediate: true })
-  onScopeDispose(() => cancelAnimationFrame(frame))
+  onScopeDispose(stop)
 
   /** By entry. */
   const lines = computed<Map<number, number>>(before =>
