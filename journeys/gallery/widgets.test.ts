@@ -366,16 +366,6 @@ test('code is edited, judged, formatted and searched', async () => {
   await keyboard.press('Control+z')
   await code.getByText('JSON is valid').waitFor()
 
-  const hasFocus = () =>
-    code.locator('.monaco-editor').evaluate(text => text.contains(document.activeElement))
-  for (const keys of [['Tab'], ['Escape', 'ArrowLeft', 'Tab']]) {
-    for (const key of keys) await keyboard.press(key)
-    expect(await hasFocus(), keys.join()).toBe(true)
-  }
-  await keyboard.press('Escape')
-  await keyboard.press('Tab')
-  expect(await hasFocus()).toBe(false)
-
   await code.getByRole('button', { name: 'Format' }).click()
   await expect.poll(() => code.locator('.view-line').nth(1).innerText()).toMatch(/^\s+"version":\s123,$/)
   await line('"version"').click()

@@ -1,4 +1,4 @@
-import { editor, KeyCode } from 'monaco-editor/editor'
+import { editor } from 'monaco-editor/editor'
 import EditorWorker from 'monaco-editor/editor/editor.worker?worker'
 import { EDITOR_SETTINGS, EDITOR_THEME } from './editorLook'
 import './editorParts'
@@ -46,17 +46,6 @@ export function openEditor(container: HTMLElement, options: EditorOptions) {
     if (!isTaking) onChange(readText())
   })
 
-  // Tab belongs to the text. Right after Escape it leads on, so that the keyboard gets out again.
-  const leaveByTab = (tabFocusMode: boolean) => {
-    if (view.getOption(editor.EditorOption.tabFocusMode) !== tabFocusMode)
-      view.updateOptions({ tabFocusMode })
-  }
-  view.onKeyDown(({ keyCode }) => {
-    if (keyCode !== KeyCode.Tab && keyCode !== KeyCode.Shift) leaveByTab(keyCode === KeyCode.Escape)
-  })
-  view.onMouseDown(() => leaveByTab(false))
-  view.onDidBlurEditorText(() => leaveByTab(false))
-
   return {
     /** Takes a text from outside; the operator can still undo it. */
     setText(text: string) {
@@ -93,6 +82,7 @@ function letTabLeave(container: HTMLElement) {
     if (event.key !== 'Shift') mayLeave = false
   }
   container.addEventListener('keydown', holdBack, { capture: true })
+  container.addEventListener('pointerdown', () => (mayLeave = false), { capture: true })
   container.addEventListener('keydown', event => {
     if (event.key === 'Escape' && !event.defaultPrevented) mayLeave = true
   })
