@@ -63,7 +63,8 @@ it.each(['still locked', 'unlocked meanwhile'])(
     await locked.read()
     const list = await locked.read()
     expect(list.map(({ password }) => password)).toEqual(['', ''])
-    expect(console.warn).toHaveBeenCalledTimes(2) // once for each password
+    const unopened = vi.mocked(console.warn).mock.calls.filter(([text]) => /can't be decrypted/.test(text))
+    expect(unopened).toHaveLength(2) // once for each password
     const file = lock === 'still locked' ? locked : unlocked
     await file.write([list[0]!, { ...list[1]!, password: 'new' }])
     expect((await unlocked.read()).map(({ password }) => password)).toEqual(['pass word', 'new'])
