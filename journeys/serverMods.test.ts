@@ -102,6 +102,8 @@ test('a mod comes from the catalogue through its download onto the server', asyn
   await catalogue.fill('Search for mods...', 'winter')
   await catalogue.sees('2 / 3 entries')
   for (const name of ['Winter Roads', 'Winter Fishing']) await catalogue.rowWith(name).press('Add')
+  await catalogue.root.getByRole('button', { name: 'Remove: Winter Roads' }).dblclick() // and the other stays
+  await catalogue.rowWith('Winter Roads').press('Add')
   agent.refuse('download_mod', 'steam-error', 'No such item', { when: ({ entity_id }) => entity_id === 22 })
   await catalogue.press('Download and add mods')
   await expect.poll(() => agent.downloads.running).toHaveLength(1)
