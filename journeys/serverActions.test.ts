@@ -1,4 +1,4 @@
-import { describe } from 'vitest'
+import { describe, onTestFinished } from 'vitest'
 import { startAgent, type SimulatedAgent } from '../simulator/agent/agent'
 import type { App } from './harness/app'
 import { AGENT } from './harness/startState'
@@ -99,6 +99,30 @@ describe('with an older agent', () => {
     await app.sees('Server start progressing')
     await remove()
     await app.sees(`Agent "${AGENT}" removed`)
+  })
+
+  test('work goes on at another address of its agent only if the operator says so', async ({
+    app,
+    agent,
+  }) => {
+    const server = agent.addServer({ state: 'server.running' })
+    const moved = await startAgent({ version: '1.1.55' })
+    onTestFinished(() => moved.stop())
+    const copy = moved.addServer({ id: server.id, state: 'server.stopped' })
+    await app.openServer(server.id)
+    agent.hold('server_stop')
+    await app.press('Restart')
+    await agent.received('server_stop')
+    await app.open(`/agents/${AGENT}/update`)
+    await app.fill(/^Port/, String(moved.port))
+    await app.fill(/^Password/, moved.credentials.password)
+    await app.press('Complete')
+    await app.within('Work in progress').press('Cancel')
+    await app.press('Complete')
+    expect([agent.sessions.size, moved.sessions.size]).toEqual([1, 0])
+    await app.within('Work in progress').press('Proceed Anyway')
+    await app.sees(`"${AGENT}" updated successfully`)
+    await expect.poll(() => copy.state).toBe('server.running')
   })
 
   test('a restart that waits for a scheduled task is over when the server is killed', async ({

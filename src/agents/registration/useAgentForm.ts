@@ -21,8 +21,11 @@ export function useAgentForm(label?: string) {
   const fail = (text: string) =>
     notify({ type: 'error', title: t('agents.setup.errors.failed_to_setup'), text, duration: 8_000 })
 
-  /** Saves the agent with its tested address, then returns to the agent list. `save` answers what to tell. */
-  const submit = (access: AgentAccess, save: (url: string) => Promise<string>) =>
+  /**
+   * Saves the agent with its tested address, then returns to the agent list. `save` answers what to tell, or nothing if
+   * the operator has thought better of it.
+   */
+  const submit = (access: AgentAccess, save: (url: string) => Promise<string | undefined>) =>
     run('processing', async () => {
       if (isBrowserMode() && !canEncrypt()) return fail(t('agents.setup.errors.insecure_page'))
       const test = await testAccess(access, isKnownToEncrypt(access, label))
@@ -32,7 +35,9 @@ export function useAgentForm(label?: string) {
         return
       }
       try {
-        notify({ type: 'success', title: await save(test.url) })
+        const title = await save(test.url)
+        if (!title) return
+        notify({ type: 'success', title })
       } catch (cause) {
         console.warn('The agent could not be saved:', cause)
         fail(

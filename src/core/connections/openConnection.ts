@@ -52,7 +52,7 @@ export async function openAgentConnection(
 
     if (isBrowserMode()) releaseOtherConnections(agentLabel)
     const socket = createAgentSocket(address, username, password)
-    record.username = username
+    record.username = record.savedUsername = username
     record.password = password
     wireAgentSocket(socket, record, bus)
   } catch (cause) {

@@ -47,6 +47,8 @@ export interface AgentConnection {
   /** True once the sign-in and the first questions after it are done. */
   isAuthenticated: boolean
   username: string
+  /** As it was saved: the agent may call its user something else. */
+  savedUsername: string
   password: string
   /** None before the sign-in. */
   permissions?: string[]
@@ -134,6 +136,7 @@ export function newConnection(known: NewConnection): AgentConnection {
     isConnected: false,
     isAuthenticated: false,
     username: '',
+    savedUsername: known.username ?? '',
     password: '',
     lastHeardMs: 0,
     dataSent: 0,

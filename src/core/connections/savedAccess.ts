@@ -15,11 +15,18 @@ export async function takeSavedAccess(record: AgentConnection) {
   if (entry) takeAccess(record, entry)
 }
 
+/** Whether a connection already goes to this address, and as this user. */
+export const hasAccess = (
+  record: AgentConnection,
+  { url, username }: Pick<SavedConnection, 'url' | 'username'>,
+) => url === record.connectionString && [record.username, record.savedUsername].includes(username)
+
 export function takeAccess(record: AgentConnection, entry: SavedConnection) {
   const address = parseAgentUrl(entry.url)
   if (address.valid && entry.url !== record.connectionString)
     Object.assign(record, placeOf(address), { connectionString: entry.url })
   record.username = entry.username || record.username
+  record.savedUsername = entry.username
   record.password = entry.password || record.password
   if (!record.password) record.signInFailure = passwordFault(entry)
   else if (lacksAccess(record)) record.signInFailure = undefined

@@ -18,7 +18,7 @@ import {
   type AgentConnection,
 } from './registry'
 import { leaveSocket } from './release'
-import { passwordFault, takeAccess } from './savedAccess'
+import { hasAccess, passwordFault, takeAccess } from './savedAccess'
 import { tellOfSavedList } from './savedListNotices'
 import {
   checkPasswordIntegrity,
@@ -70,15 +70,11 @@ async function takeListChanges(only: string | null | undefined, onRemoved: Remov
   const known = websocketStore.connections
   const saved = await restoreConnections(only)
   if (savedAgentsUnreadable.value) return
-  for (const { name, displayName, autoConnect, url, username } of saved) {
-    const record = getConnection(name)
+  for (const entry of saved) {
+    const record = getConnection(entry.name)
     if (!record) continue
-    Object.assign(record, { displayName: displayName || name, autoConnect })
-    const former = before.get(name)
-    // Compared with the list, since an agent may call its user something else.
-    const isChanged = former && (url !== former.url || username !== former.username)
-    const isTaken = url === record.connectionString && username === record.username
-    if (isChanged && !isTaken) void takeEntry(record, !!only, onRemoved)
+    Object.assign(record, { displayName: entry.displayName || entry.name, autoConnect: entry.autoConnect })
+    if (!hasAccess(record, entry)) void takeEntry(record, !!only, onRemoved)
   }
   for (const name of before.keys()) {
     const record = getConnection(name)
@@ -102,6 +98,7 @@ async function takeEntry(record: AgentConnection, connectsAll: boolean, onRemove
   if (getConnection(name) !== record) return
 
   const entry = listed.get(name)
+  if (entry && hasAccess(record, entry)) return // the operator has changed it here meanwhile
   const wasInUse = isInUse(record)
   leaveSocket(record)
   if (!entry) {

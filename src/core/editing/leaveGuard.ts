@@ -106,9 +106,14 @@ export function holdWindow<Result>(
 /** Work on the agent is under way that would break off without this window. */
 export const isWindowHeld = (agent: string) => [...runs.values(), ...runsOfBrowser.values()].includes(agent)
 
+const mayTouchWork = async (agent: string, question: TextKey) =>
+  !isWindowHeld(agent) || ask(translate(question), translate('modals.work_in_progress'))
+
 /** Whether an agent may leave the manager; asks when work on it would break off. */
-export const mayRemoveAgent = async (agent: string) =>
-  !isWindowHeld(agent) || ask(translate('modals.removal_ends_work'), translate('modals.work_in_progress'))
+export const mayRemoveAgent = (agent: string) => mayTouchWork(agent, 'modals.removal_ends_work')
+
+/** Whether an agent may get another address or user; asks when work on it would go on there, or as that user. */
+export const mayMoveAgent = (agent: string) => mayTouchWork(agent, 'modals.move_takes_work')
 
 /** The page's root shows the question. For the window the browser asks, in its own words. */
 export function startLeaveGuard(showQuestion: Ask) {

@@ -106,8 +106,8 @@ export function useLiveStream(agent: string, server: string) {
 
   /** As whom and where the agent is used; nothing once it has refused that. */
   const access = () => {
-    const { username, connectionString, signInFailure } = getConnection(agent) ?? {}
-    return signInFailure === 'session_rejected' ? undefined : `${username} ${connectionString}`
+    const { savedUsername, connectionString, signInFailure } = getConnection(agent) ?? {}
+    return signInFailure === 'session_rejected' ? undefined : `${savedUsername} ${connectionString}`
   }
   // The stream would go on with what was allowed before.
   watch(access, (_, before) => {
