@@ -253,7 +253,7 @@ async function tryBrowser(
         },
         async quit() {
           await quit(child, devtools, exited)
-          prepareProfile(join(profileDir, 'Default'))
+          prepareProfile(join(profileDir, 'Default'), 5) // on Windows, a scanner may still read what was just written
         },
       }
     }
@@ -291,11 +291,11 @@ function placeFlags(bounds?: Bounds): string[] {
 const PRIVATE_FILES = /^Login Data|Web Data|^Sessions/
 
 /** The browser keeps no passwords: its key for them is the same everywhere, and what fields held lies in the clear. */
-function prepareProfile(folder: string) {
+function prepareProfile(folder: string, maxRetries = 0) {
   const stored = existsSync(folder) ? readdirSync(folder).filter(name => PRIVATE_FILES.test(name)) : []
   const steps = [
     () => adjustPreferences(join(folder, 'Preferences')),
-    ...stored.map(name => () => rmSync(join(folder, name), { recursive: true, force: true })),
+    ...stored.map(name => () => rmSync(join(folder, name), { recursive: true, force: true, maxRetries })),
   ]
   for (const step of steps) {
     try {
