@@ -164,7 +164,6 @@ test('a file in a window of its own follows its agent to another address', async
   await expect.poll(() => moved.sessions.size).toBe(0)
   await viewer.sees(`Agent "${AGENT}" removed`)
   await viewer.page.locator('.monaco-editor').getByText('Good night').waitFor()
-  await viewer.page.screenshot({ path: '/tmp/w6-removed.png' })
 })
 
 describe('a file in a window of its own', () => {
