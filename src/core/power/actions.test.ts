@@ -127,6 +127,21 @@ it.each([
   expect(actions.actions).toEqual([])
 })
 
+it('starts no server that is killed right after its agent has refused to stop it', async () => {
+  const goingDown = { busy: true, action: 'server_stop' }
+  const { letGo } = holdServer('a', 7, { known: { id: '7', state: 'server.running' } })
+  const actions = useActionsStore()
+  void actions.runServerRestart(server)
+  noteServerRecords('a', [{ id: '7', state: 'server.running', internal_state: goingDown }])
+  await vi.advanceTimersByTimeAsync(0)
+  await answer('server_stop', refused)
+  actions.noteRestartKilled('a', 7)
+  await answer('server', { ...ok, server: { id: '7', state: 'server.stopped' } })
+  expect(asked).toEqual([])
+  expect(toasts()).toEqual(['Server killed'])
+  letGo()
+})
+
 it.each([
   ['refuses it then', '1.1.55', 'server_stop', refused, '[server-busy] Backup running'],
   ['refuses it without a reason', '1.1.55', 'server_stop', { status: 'error', error: '', details: '' }, ''],

@@ -144,11 +144,12 @@ export function createPowerRuns(
     operation: ServerOperation,
     live: LiveServer,
   ): Promise<PowerOutcome> {
-    if (action.killed && !isUnsent(reply)) {
+    const wasKilled = () => action.killed && !isUnsent(reply)
+    if (action.wasGoingDown && !wasKilled()) await live.refresh()
+    if (wasKilled()) {
       tellOutcome('serverKilled', operation)
       return KILLED
     }
-    if (action.wasGoingDown) await live.refresh()
     if (action.wasGoingDown && live.record?.state === 'server.running' && !isStopping(live.record)) {
       return tellCalledOff(operation, reply)
     }
