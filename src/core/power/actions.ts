@@ -102,8 +102,9 @@ export const useActionsStore = defineStore('actions', () => {
     const reply = await asking
     delete cancellations.value[key]
     const about = aboutServer(agent, serverId)
+    const act = 'ServerViewBase.buttons.cancelShutdown'
     if (reply.status !== 'ok')
-      return notifyFailure('ServerViewBase.notifications.failedToCancel', reply, { about })
+      return notifyFailure('ServerViewBase.notifications.failedToCancel', reply, { about, act })
 
     if (!list.cancelServerRestart(agent, serverId)) list.finishRestartGrace(agent, serverId)
     tellOutcome('shutdownCancelled', { agent, serverId })
