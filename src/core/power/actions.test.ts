@@ -101,6 +101,20 @@ it.each([
   expect(actions.actions).toEqual([])
 })
 
+it('takes a server for stopped that is, although the answer is lost on an open connection', async () => {
+  const { letGo } = holdServer('a', 7, { known: { id: '7', state: 'server.running' } })
+  const actions = useActionsStore()
+  void actions.runServerStop(server)
+  const stopped = { id: '7', state: 'server.stopped' } as const
+  await vi.advanceTimersByTimeAsync(60_000) // its players are warned
+  noteServerRecords('a', [stopped])
+  await vi.advanceTimersByTimeAsync(10_000)
+  await answer('server', { ...ok, server: stopped })
+  expect(toasts()).toEqual(['Server stopped'])
+  expect(actions.actions).toEqual([])
+  letGo()
+})
+
 it('restarts through an old agent by a stop, even a refused one, and a start', async () => {
   const actions = useActionsStore()
   void actions.runServerRestart(server)

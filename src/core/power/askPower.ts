@@ -1,9 +1,12 @@
 import { askAgent } from '../asking/askAgent'
 import { isRefused } from '../asking/isRefused'
+import { unanswered } from '../asking/noAnswer'
+import { until } from '../asking/until'
 import { untilBack } from '../asking/untilBack'
 import { getConnection } from '../connections/registry'
 import type { Answer, Failure } from '../protocol/envelope'
-import type { ServerId, ServerRecord } from '../protocol/servers'
+import type { ServerId, ServerRecord, ServerState } from '../protocol/servers'
+import { holdServer } from '../servers/liveServers'
 import { outlastWork } from '../servers/outlastWork'
 import { isStopping, isUp, isWorkedOn } from '../servers/serverStates'
 import { HOUR, pause } from '../values/time'
@@ -13,6 +16,7 @@ type PowerAnswer = Answer<'server_restart'>
 
 const TIMEOUT_MS = 600_000
 const LOOK_MS = 5_000
+const ON_THE_WAY: ServerState[] = ['server.start', 'server.stopping']
 
 /** The request went down with its connection, and the agent has done nothing. */
 const lost: Failure = { status: 'error', error: 'lost', details: '' }
@@ -24,7 +28,12 @@ const lost: Failure = { status: 'error', error: 'lost', details: '' }
  */
 export async function askPower(agent: string, action: PowerAction, server: ServerId): Promise<PowerAnswer> {
   const socket = getConnection(agent)?.websocket
-  const answer = await askAgent(agent, action, { server }, TIMEOUT_MS)
+  const answered = new AbortController()
+  const answer = await Promise.race([
+    askAgent(agent, action, { server }, TIMEOUT_MS),
+    untilSettled(agent, action, server, answered.signal),
+  ])
+  answered.abort()
   if (answer.status === 'ok' || answer.error !== 'expired') return answer
   const isLost = getConnection(agent)?.websocket !== socket
 
@@ -40,6 +49,22 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
     if (!isWorkedOn(reply.server ?? {})) return isLost ? lost : answer // else it may still be at it
   }
   return answer
+}
+
+/** On an open connection an answer can be lost too: then the server has moved, and its agent is done with it for a while. */
+async function untilSettled(agent: string, action: PowerAction, server: ServerId, answered: AbortSignal) {
+  const { live, letGo } = holdServer(agent, server)
+  answered.addEventListener('abort', letGo)
+  let hasMoved = false
+  const isSettled = () => {
+    const { record } = live
+    if (!record?.state) return false
+    hasMoved ||= action === 'server_start' ? isUp(record) : !isUp(record) || isStopping(record)
+    return hasMoved && !isWorkedOn(record) && !ON_THE_WAY.includes(record.state)
+  }
+  do await until(isSettled, answered)
+  while (!answered.aborted && (await until(() => !isSettled(), answered, LOOK_MS)))
+  return unanswered
 }
 
 /**
