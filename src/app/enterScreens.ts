@@ -17,11 +17,14 @@ export function enterScreensByKeyboard(router: Router) {
   })
 }
 
-/** Only for now can `main` have the focus: a press beside its controls is to change nothing. */
+let stay = new AbortController()
+
+/** `main` can have the focus until the first press in it: a press beside its controls is to change nothing. */
 function enter(main: HTMLElement, link: HTMLElement) {
-  const stay = new AbortController()
+  stay.abort()
+  stay = new AbortController()
+  const { signal } = stay
   const leave = () => {
-    if (document.activeElement === main) return // only the window was left
     main.removeAttribute('tabindex')
     stay.abort()
   }
@@ -32,6 +35,6 @@ function enter(main: HTMLElement, link: HTMLElement) {
   }
   main.tabIndex = -1
   main.focus({ preventScroll: true })
-  main.addEventListener('blur', leave, { signal: stay.signal })
-  main.addEventListener('keydown', goBack, { signal: stay.signal })
+  main.addEventListener('pointerdown', leave, { signal })
+  main.addEventListener('keydown', goBack, { signal })
 }
