@@ -111,6 +111,30 @@ describe('in a plain browser', () => {
     await page.getByRole('article').getByRole('link', { name: 'a', exact: true }).press('Enter')
     await expect.poll(() => page.url()).toContain('/server/a')
     await expect.poll(() => isFocused(page.locator('main'))).toBe(true)
+
+    await toggle.press('Enter')
+    await sidebar.getByTitle('a (stopped)').press('Enter') // which is open already
+    await expect.poll(() => sidebar.evaluate(element => element.hasAttribute('inert'))).toBe(true)
+  })
+
+  test('a screen scrolls by keys after a press into it, and stays while its head is used', async ({
+    app,
+    agent,
+  }) => {
+    const { page } = app
+    agent.addServer({ id: 'a', state: 'server.running' })
+    await page.setViewportSize({ width: 1280, height: 450 })
+    await app.openServer('a')
+    await app.press('Dashboard')
+    await page.getByRole('article').getByRole('link', { name: 'a', exact: true }).click()
+    await page.getByText('Game port').click()
+    await page.keyboard.press('PageDown')
+    const screen = page.locator('main .page')
+    const scrolledBy = () => screen.evaluate(element => element.scrollTop)
+    await expect.poll(scrolledBy).toBeGreaterThan(100)
+    const before = await scrolledBy()
+    await page.getByRole('button', { name: 'Stop', exact: true }).focus()
+    expect(await scrolledBy()).toBe(before)
   })
 
   test('a chosen game leads on to the id of its server', async ({ app }) => {
