@@ -9,6 +9,6 @@ export type {
   ScriptCompileReport,
 } from './crashDumps/crashReport'
 export const FileView = defineAsyncComponent(() => import('./file/FileView.vue'))
+export { isExternalEditingOffered } from './file/externalEditing'
 export { canEditExternally, canOpenInFileViewer } from './file/fileKinds'
 export { popOutFile } from './file/popOutFile'
-export { useExternalEditing } from './file/useExternalEditing'

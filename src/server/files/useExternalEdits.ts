@@ -1,9 +1,9 @@
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { createPool } from '@/core/asking/createPool'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { isWithin, pathIn, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
 import { editAgentFile } from '@/core/transfers/downloads'
-import { canEditExternally, useExternalEditing } from '@/viewers'
+import { canEditExternally, isExternalEditingOffered } from '@/viewers'
 import { readKnownFacts } from './bringEdit'
 import { listNow } from './fileQuestions'
 import type { FileTreeNode } from './fileTree'
@@ -105,5 +105,5 @@ export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) 
   const isInside = (path: string, { root, files }: EditSession) =>
     ![...files.values()].some(({ filepath }) => filepath === root) && isWithin(path, root, separator)
 
-  return { isOffered: useExternalEditing(), sessions, mounting, open, follow, endAll }
+  return { isOffered: computed(isExternalEditingOffered), sessions, mounting, open, follow, endAll }
 }
