@@ -1,4 +1,4 @@
-import { nextTick, onScopeDispose } from 'vue'
+import { nextTick, onScopeDispose, toValue, type MaybeRefOrGetter } from 'vue'
 import { holdAgent } from '../connections/agentWork'
 import { translate } from '../texts/texts'
 import type { TextKey } from '../texts/keys'
@@ -37,6 +37,16 @@ export function useLeaveGuard(
 /** The same for edits that can be lost only with the window. */
 export const useWindowGuard = (areThere: () => unknown) =>
   guard({ areThere, question: 'ServerSettings.messages.unsavedChangesWarning', goWithWindow: true })
+
+/** For a form. Its save goes on when the screen is left, but ends with the window. */
+export function useFormGuard(
+  isUnsaved: MaybeRefOrGetter<boolean>,
+  isSaving: MaybeRefOrGetter<unknown>,
+  question?: TextKey,
+) {
+  useLeaveGuard(() => toValue(isUnsaved) && !toValue(isSaving), question)
+  useWindowGuard(() => toValue(isUnsaved))
+}
 
 function guard(entry: Edits) {
   edits.add(entry)

@@ -2,7 +2,7 @@ import { computed, ref, shallowRef, type Ref } from 'vue'
 import type { TextKey } from '../texts/keys'
 import { plainCopy } from '../values/exactNumbers'
 import { differingPaths, mergeEdits, type Sides } from './differences'
-import { useLeaveGuard, useWindowGuard } from './leaveGuard'
+import { useFormGuard } from './leaveGuard'
 
 /**
  * A form's values: `saved` as the agent holds them, `draft` as the fields edit them. Whoever leaves while they differ
@@ -26,8 +26,7 @@ export function useDraft<Values extends object>({
 
   const changes = computed(() => (saved.value && draft.value ? differingPaths(saved.value, draft.value) : []))
   const isUnsaved = computed(() => changes.value.length > 0)
-  useLeaveGuard(() => isUnsaved.value && !isBusy(), question)
-  useWindowGuard(() => isUnsaved.value) // a save that is under way ends with the window
+  useFormGuard(isUnsaved, isBusy, question)
 
   function load(values: Values) {
     saved.value = plainCopy(values)
