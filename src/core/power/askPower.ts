@@ -46,7 +46,7 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
     // Between its halves a restart looks like none: what becomes of it is followed from here on.
     if (action === 'server_restart' || isUp(reply.server) === (action === 'server_start'))
       return { status: 'ok' }
-    if (!isWorkedOn(reply.server ?? {})) return isLost ? lost : answer // else it may still be at it
+    if (!isWorkedOn(reply.server)) return isLost ? lost : answer // else it may still be at it
   }
   return answer
 }

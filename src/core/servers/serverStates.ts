@@ -15,8 +15,8 @@ export const isUp = (server?: ServerRecord) =>
   server?.state === 'server.start' || server?.state === 'server.running'
 
 /** The agent works on the server, which takes nothing else meanwhile. While its game is copied, it needn't say so. */
-export const isWorkedOn = ({ state, internal_state }: ServerRecord) =>
-  internal_state?.busy === true || state === 'server.updating'
+export const isWorkedOn = (server?: ServerRecord) =>
+  server?.internal_state?.busy === true || server?.state === 'server.updating'
 
 /** The agent is taking the server down, for good or to start it again. Until it is down its state says "running". */
 export function isStopping(server?: ServerRecord | null) {

@@ -2,6 +2,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { untilBack } from '@/core/asking/untilBack'
 import { getConnection } from '@/core/connections/registry'
 import type { Answer } from '@/core/protocol/envelope'
+import { isWorkedOn } from '@/core/servers/serverStates'
 import { HOUR, MINUTE, pause } from '@/core/values/time'
 
 const LOOK_MS = 5_000
@@ -18,10 +19,10 @@ export async function findMigrated(
   const end = Date.now() + HOUR
   while (Date.now() < end && (await untilBack(agent, ABSENCE_MS)) && getConnection(agent)) {
     const moved = await askAgent(agent, 'server', { server: newId })
-    if (moved.status === 'ok' && !moved.server?.internal_state?.busy)
+    if (moved.status === 'ok' && !isWorkedOn(moved.server))
       return { status: 'ok', parameters: { server: newId } }
     const old = await askAgent(agent, 'server', { server })
-    if (old.status === 'ok' && !old.server?.internal_state?.busy) return lost
+    if (old.status === 'ok' && !isWorkedOn(old.server)) return lost
     await pause(LOOK_MS)
   }
   return lost

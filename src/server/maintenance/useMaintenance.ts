@@ -14,7 +14,7 @@ import { isBeingRestored } from '@/core/servers/backupWork'
 import { findHindrance, isInUse } from '@/core/power/inUse'
 import { keyOfServer } from '@/core/servers/keyOfServer'
 import { holdServer } from '@/core/servers/liveServers'
-import { isAtRest } from '@/core/servers/serverStates'
+import { isAtRest, isWorkedOn } from '@/core/servers/serverStates'
 import type { TextKey } from '@/core/texts/keys'
 import { useI18n } from '@/core/texts/texts'
 import { MINUTE } from '@/core/values/time'
@@ -128,7 +128,7 @@ export function openMaintenance(
   async function untilDone(answered: AbortSignal) {
     const { live, letGo } = holdServer(agent, server, { isPolled: true })
     answered.addEventListener('abort', letGo)
-    const isAtWork = () => live.record?.internal_state?.busy === true
+    const isAtWork = () => isWorkedOn(live.record)
     await until(isAtWork, answered)
     do await until(() => !isAtWork(), answered)
     while (!answered.aborted && (await until(isAtWork, answered, MINUTE)))
