@@ -5,7 +5,7 @@ import { isWorkedOn } from '../servers/serverStates'
 import { translate } from '../texts/texts'
 import { useActionsStore } from './actions'
 
-/** Its agent works on the server, perhaps for somebody else, or this page may still start it. */
+/** Its agent works on the server, perhaps for somebody else, or this page is starting or stopping it. */
 export const isInUse = (agent: string, server: ServerId, record: ServerRecord) =>
   isWorkedOn(record) || useActionsStore().actionFor(agent, server) !== undefined
 

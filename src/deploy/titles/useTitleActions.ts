@@ -37,7 +37,7 @@ const looks = {
   couldNotDelete: 'error',
 } as const
 
-/** What the buttons call that of which nobody knows whether it was done. */
+/** What was pressed, for messages that can't say whether it was done. */
 const acts: Partial<Record<Outcome, TextKey>> = {
   couldNotRebuild: 'TitleListItem.buttons.forceRedownload',
   couldNotDelete: 'TitleListItem.buttons.remove',

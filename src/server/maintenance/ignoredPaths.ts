@@ -16,7 +16,7 @@ const saves = rememberSaves<{ paths: string[] }>()
 export const noteSavedPaths = (key: string, before: string[], paths: string[]) =>
   saves.add(key, { paths: before }, { paths })
 
-/** Also where the record still has those from before a save. */
+/** As they are on the agent, also where the record still has those from before a save. */
 export const currentIgnoredPaths = (key: string, record: ServerRecord) =>
   saves.correct(key, { paths: serverIgnoredPaths(record) }).paths
 

@@ -116,7 +116,7 @@ export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite
     return { ...loaded, settings: savedSettings.correct(key, loaded.settings) }
   }
 
-  // That a save has arrived, and can be changed back by others, shows in the view's records too.
+  // The view's records tell, too, when a save has arrived: from then on others can change it back.
   watch(
     () => props.serverData,
     record => savedSettings.isRecent(key) && readRecord(record),

@@ -86,7 +86,7 @@ export function useGameUpdate(agent: string, server: string, record: Readonly<Re
           text: translate('ServerViewBase.notifications.titleUpdateStarted'),
         })
       }
-      // Without a status a clear no looks as if no answer had come.
+      // An answer without a status counts as none, but this one is a clear no.
       const isNo = answer.status === 'error' && canApply === false
       const reply = isNo ? { ...answer, mayBeDone: false } : answer
       if (reply.status === 'error' && (reply.error === 'unsent' || reply.mayBeDone)) {
