@@ -114,7 +114,9 @@ test("a colleague's list is overwritten only with a yes, and a record that comes
 
   const before = structuredClone(dayz.record)
   let isLate = true
-  agent.answer('server', () => ({ server: isLate ? before : dayz.record })) // for some seconds after a save
+  const shown = () => (isLate ? before : dayz.record) // for some seconds after a save
+  agent.answer('server', () => ({ server: shown() }))
+  agent.answer('servers', () => ({ servers: [shown()] }))
   await next.fill('-theirs')
   await next.press('Enter')
   await app.press('Notifications')
