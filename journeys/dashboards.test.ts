@@ -125,24 +125,22 @@ test('a server that is killed while it waits for its turn in a restart of all st
 test('closing the window asks first while a server still waits for its start', async ({ app, agent }) => {
   agent.addServer({ name: 'One', state: 'server.running' })
   agent.addServer({ name: 'Two' })
-  const asksOnClosing = () =>
-    app.page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
   await openDashboard(app)
   const stop = agent.hold('server_stop')
   await app.within('One').press('Restart')
   await agent.received('server_stop')
-  expect(await asksOnClosing()).toBe(true)
+  expect(await app.asksOnClosing()).toBe(true)
   stop.release()
   await app.sees('Server server-1 restarted successfully')
-  expect(await asksOnClosing()).toBe(false)
+  expect(await app.asksOnClosing()).toBe(false)
 
   const start = agent.hold('server_start')
   await app.press('Start All')
   await agent.received('server_start', 2)
-  expect(await asksOnClosing()).toBe(true)
+  expect(await app.asksOnClosing()).toBe(true)
   start.release()
   await app.sees(/^Start All: /)
-  expect(await asksOnClosing()).toBe(false)
+  expect(await app.asksOnClosing()).toBe(false)
 })
 
 describe('when the sidebar follows the dashboard', () => {

@@ -210,10 +210,13 @@ describe('a file in another program', () => {
     const path = await openOutside(app, server, 'motd.txt')
 
     agent.refuse('file_upload', 'busy')
-    const asksOnClosing = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
     // A file that is still being written is not yet brought to the server.
     const writing = setInterval(() => void writeFile(path, 'Good night'), 100)
-    await app.page.waitForFunction(asksOnClosing).finally(() => clearInterval(writing))
+    try {
+      await expect.poll(() => app.asksOnClosing()).toBe(true)
+    } finally {
+      clearInterval(writing)
+    }
     await app.sees('Sync failed')
 
     const question = app.page.waitForEvent('dialog')

@@ -38,8 +38,7 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   const answers = agent.hold('mod_change', { times: 1 })
   await app.rowWith('@Beta').press('Move down in load order')
   await app.rowWith('@Beta').press('Move down in load order') // counts, though the first is still under way
-  const asksOnClosing = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
-  expect(await app.page.evaluate(asksOnClosing)).toBe(true)
+  expect(await app.asksOnClosing()).toBe(true)
   answers.release()
   await expect.poll(() => orderOf(server)).toEqual([11, 13, 14, 12])
   await app.rowWith('@Beta').press('Move up in load order')

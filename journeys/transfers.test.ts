@@ -46,8 +46,7 @@ test('a download that breaks off leaves the older file as it was', async ({ app,
   const asking = agent.hold('file_download')
   await app.press('Download')
   await agent.received('file_download', 2)
-  const asksOnClosing = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
-  expect(await app.page.evaluate(asksOnClosing)).toBe(false) // the browser does so by itself
+  expect(await app.asksOnClosing()).toBe(false) // the browser does so by itself
   asking.release()
   await app.sees('File downloaded successfully')
   expect(await readFile(path, 'utf8')).toBe(world)

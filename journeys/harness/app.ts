@@ -137,6 +137,11 @@ export class App extends Part {
     if (tab) await this.page.getByRole('tab', { name: tab, exact: true }).click()
   }
 
+  /** Whether closing the window would ask first, because of the page. */
+  asksOnClosing() {
+    return this.page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  }
+
   /** Without this, an error on the console fails the test. */
   expectError(pattern: RegExp) {
     this.expectedErrors.push(pattern)
