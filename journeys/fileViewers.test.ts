@@ -122,11 +122,12 @@ test('undo reaches no other item, and what was typed counts before its field is 
   await keyboard.type('7')
   await app.open('/settings') // as by a key
   await app.within('Unsaved Changes').press('Cancel')
+  await keyboard.type('5') // the caret is still where it was
   await app.press('Save')
   await app.sees('File updated')
   const text = server.files.text(`${DB}/types.xml`)!
   expect(text.match(/<cost>5</g)).toHaveLength(60)
-  expect(text).toMatch(/name="T69">\s*<cost>5<\/cost>\s*<restock>7</)
+  expect(text).toMatch(/name="T69">\s*<cost>5<\/cost>\s*<restock>75</)
 })
 
 test('what the forms of events and spawns do not show survives a change', async ({ app, agent }) => {

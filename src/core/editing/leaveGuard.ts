@@ -53,16 +53,14 @@ function guard(entry: Edits) {
   onScopeDispose(() => edits.delete(entry))
 }
 
-/**
- * What would be lost now. Some fields count only when they are left, which neither a key nor the closing of the window
- * sees to.
- */
+/** Where something was typed that hasn't counted yet: some fields count only when they are left. */
+let typedIn: EventTarget | null = null
+
+/** What would be lost now. Neither a key nor the closing of the window leaves the field that has the focus. */
 function findEdits() {
-  const field = document.activeElement
-  if (field instanceof HTMLInputElement) {
-    field.blur()
-    field.focus({ preventScroll: true }) // whoever stays types on
-  }
+  // The field keeps the focus: to lose it would close, save or move what whoever stays still works on.
+  if (typedIn && typedIn === document.activeElement)
+    typedIn.dispatchEvent(new Event('change', { bubbles: true }))
   return [...edits].filter(({ areThere }) => areThere())
 }
 
@@ -132,6 +130,8 @@ export function startLeaveGuard(showQuestion: Ask) {
     edits: findEdits().length > 0,
     work: runs.size + runsOfBrowser.size > 0,
   })
+  addEventListener('input', ({ target }) => (typedIn = target), { capture: true })
+  addEventListener('change', () => (typedIn = null), { capture: true })
   addEventListener('beforeunload', event => {
     if (runs.size || lossesOfWindow!().edits) event.preventDefault()
   })
