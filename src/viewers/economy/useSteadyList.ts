@@ -13,10 +13,8 @@ export function useSteadyList<Item>(
   controls: WatchSource,
 ) {
   const order = shallowRef<readonly number[]>([])
-  const found = computed(() => {
-    const byId = new Map(entries.value.map(entry => [entry.id, entry]))
-    return order.value.flatMap(id => byId.get(id) ?? [])
-  })
+  const byId = computed(() => new Map(entries.value.map(entry => [entry.id, entry])))
+  const found = computed(() => order.value.flatMap(id => byId.value.get(id) ?? []))
 
   const renew = () => (order.value = arrange().map(({ id }) => id))
   /** On the way from one field to the next nothing has the focus, and the change of the first is told just then. */

@@ -1,13 +1,10 @@
-import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { computed, ref, type Ref } from 'vue'
 import { useLineWindow } from '@/frame/widgets/useLineWindow'
 import type { Entry } from '../economyFile'
 import { assignLines } from './typeList'
 
 /** Of every row of the table, in pixels. */
 const ROW_PX = 40
-
-/** So many rows get another entry at once. The others follow frame by frame: no key in the search waits for them. */
-const STEP = 4
 
 /** Which rows of a page are drawn, since each has dozens of controls: those in view of `box`, and on to the focus. */
 export function useDrawnRows<Item>(
@@ -25,31 +22,7 @@ export function useDrawnRows<Item>(
     const at = holdsFocus.value ? shown.value.findIndex(({ id }) => id === focused.value) : -1
     return at < 0 ? { first, end } : { first: Math.min(first, at), end: Math.max(end, at + 1) }
   })
-  const wanted = computed(() => shown.value.slice(range.value.first, range.value.end))
-  const entries = shallowRef<readonly Entry<Item>[]>([])
-  let frame = 0
-  let timer: ReturnType<typeof setTimeout> | undefined
-
-  function stop() {
-    cancelAnimationFrame(frame)
-    clearTimeout(timer)
-  }
-
-  function draw() {
-    stop()
-    const [before, after] = [entries.value, wanted.value].map(list => new Set(list.map(({ id }) => id)))
-    let fresh = 0
-    const drawn = wanted.value.filter(({ id }) => before!.has(id) || ++fresh <= STEP)
-    const missing = wanted.value.length - drawn.length
-    // Until their turn comes, rows show what they did.
-    const old = entries.value.filter(({ id }) => !after!.has(id)).slice(0, missing)
-    entries.value = [...drawn, ...old]
-    // Once the browser has drawn these, or it would draw the next ones in the same go.
-    if (missing) frame = requestAnimationFrame(() => void (timer = setTimeout(draw)))
-  }
-  watch(wanted, draw, { immediate: true })
-  onScopeDispose(stop)
-
+  const entries = computed(() => shown.value.slice(range.value.first, range.value.end))
   /** By entry. */
   const lines = computed<Map<number, number>>(before =>
     assignLines(
