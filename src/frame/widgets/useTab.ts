@@ -4,8 +4,8 @@ import { notify } from '@/core/notifications/notificationService'
 import { translate } from '@/core/texts/texts'
 
 /**
- * The tab that is shown, as the model of `Tabs`. One that is no longer offered gives way to the first, and a message says when edits went with it. Opening another
- * one asks before edits are lost.
+ * The tab that is shown, as the model of `Tabs`. One that is no longer offered gives way to the first, and a message says
+ * when edits went with it. Opening another one asks before edits are lost.
  */
 export function useTab<Name extends string>(names: () => readonly Name[], start?: Name) {
   const chosen = ref<Name | undefined>(start)
