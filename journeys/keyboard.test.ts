@@ -128,13 +128,13 @@ describe('in a plain browser', () => {
     await app.press('Dashboard')
     await page.getByRole('article').getByRole('link', { name: 'a', exact: true }).click()
     await page.getByText('Game port').click()
-    await page.keyboard.press('PageDown')
+    await page.keyboard.press('End')
     const screen = page.locator('main .page')
-    const scrolledBy = () => screen.evaluate(element => element.scrollTop)
-    await expect.poll(scrolledBy).toBeGreaterThan(100)
-    const before = await scrolledBy()
+    const leftBelow = () => screen.evaluate(box => box.scrollHeight - box.clientHeight - box.scrollTop)
+    await expect.poll(leftBelow).toBeLessThan(1)
+    expect(await screen.evaluate(box => box.scrollTop)).toBeGreaterThan(100)
     await page.getByRole('button', { name: 'Stop', exact: true }).focus()
-    expect(await scrolledBy()).toBe(before)
+    expect(await leftBelow()).toBeLessThan(1)
   })
 
   test('a chosen game leads on to the id of its server', async ({ app }) => {
