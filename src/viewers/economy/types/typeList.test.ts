@@ -36,4 +36,6 @@ it('leaves an entry its table line while others come and go', () => {
     [2, 1],
     [3, 3],
   ])
+  const moved = [9, 1, 7, 8]
+  expect([...assignLines(moved, before, true).values()]).toEqual([0, 1, 2, 3]) // no line moves
 })

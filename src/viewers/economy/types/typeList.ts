@@ -66,15 +66,22 @@ export function sortTypes(types: readonly Entry<EconomyType>[], key: SortKey, de
 }
 
 /**
- * Which table line shows which entry. An entry keeps its line, and with it the focus, for as long as it shows; others
- * take over the lines that became free, which costs far less than new ones.
+ * Which table line shows which entry, in their order. An entry keeps its line, and with it the focus, for as long as it
+ * shows, and others take over the lines that became free: new ones cost far more. So does moving them, and for a list in
+ * another order (`isAnother`) they stay where they are, whatever entries they had.
  */
-export function assignLines(ids: readonly number[], before: ReadonlyMap<number, number> = new Map()) {
-  const taken = new Set(ids.flatMap(id => before.get(id) ?? []))
+export function assignLines(
+  ids: readonly number[],
+  before: ReadonlyMap<number, number> = new Map(),
+  isAnother = false,
+) {
+  const inOrder = [...before.values()]
+  const lineOf = (id: number, at: number) => (isAnother ? inOrder[at] : before.get(id))
+  const taken = new Set(ids.flatMap((id, at) => lineOf(id, at) ?? []))
   let next = 0
   const free = () => {
     while (taken.has(next)) next++
     return next++
   }
-  return new Map(ids.map(id => [id, before.get(id) ?? free()]))
+  return new Map(ids.map((id, at) => [id, lineOf(id, at) ?? free()]))
 }

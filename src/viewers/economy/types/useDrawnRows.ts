@@ -23,14 +23,14 @@ export function useDrawnRows<Item>(
     return at < 0 ? { first, end } : { first: Math.min(first, at), end: Math.max(end, at + 1) }
   })
   const entries = computed(() => shown.value.slice(range.value.first, range.value.end))
-  /** By entry. */
-  const lines = computed<Map<number, number>>(before =>
-    assignLines(
-      entries.value.map(({ id }) => id),
-      before,
-    ),
+  const lines = computed<{ list: readonly Entry<Item>[]; byEntry: Map<number, number> }>(before => {
+    const ids = entries.value.map(({ id }) => id)
+    const isAnother = before?.list !== shown.value && !holdsFocus.value
+    return { list: shown.value, byEntry: assignLines(ids, before?.byEntry, isAnother) }
+  })
+  const rows = computed(() =>
+    entries.value.map(entry => ({ ...entry, line: lines.value.byEntry.get(entry.id)! })),
   )
-  const rows = computed(() => entries.value.map(entry => ({ ...entry, line: lines.value.get(entry.id)! })))
 
   return {
     focused,
