@@ -1,5 +1,6 @@
 import { formatMoment } from '@/core/texts/dates'
 import type { TaskExecution } from '@/core/protocol/tasks'
+import { parseJson } from '@/core/values/parseJson'
 import { generateUid } from '@/core/values/randomText'
 
 /** A run of a task, whatever the agent calls its fields. */
@@ -27,12 +28,8 @@ export function formatTs(value: unknown): string {
 
 /** Agents wrap these fields in JSON; empty ones say nothing. */
 function parseJsonStr(text: unknown): object | undefined {
-  try {
-    const value: unknown = typeof text === 'string' ? JSON.parse(text) : text
-    return typeof value === 'object' && value !== null && Object.keys(value).length ? value : undefined
-  } catch {
-    return undefined
-  }
+  const value = typeof text === 'string' ? parseJson(text) : text
+  return typeof value === 'object' && value !== null && Object.keys(value).length ? value : undefined
 }
 
 export function executionRow(record: TaskExecution): ExecutionRow {

@@ -3,9 +3,10 @@ import { getServerDisplayName } from '@/core/servers/serverNames'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ScheduledTask, TaskOperation, TaskSettings } from '@/core/protocol/tasks'
 import { isPlainObject } from '@/core/values/isPlainObject'
+import { parseJson } from '@/core/values/parseJson'
 
 type Parameter = boolean | number | string
-export type OperationParameters = Record<string, unknown>
+type OperationParameters = Record<string, unknown>
 
 /** A task as its fields edit it. */
 export interface TaskDraft {
@@ -37,7 +38,7 @@ export const newTask = (): TaskDraft => ({
 
 export const taskIdOf = ({ task_id, id }: ScheduledTask) => String(task_id ?? id ?? '')
 
-export const isRecurringType = (type: unknown) =>
+const isRecurringType = (type: unknown) =>
   ['schedule.cron', 'cron', 'recurring'].includes(String(type ?? '').toLowerCase())
 
 export const findTaskOperation = (operations: readonly TaskOperation[], code: string) =>
@@ -54,7 +55,7 @@ export const defaultOperationParams = (operation?: TaskOperation): OperationPara
   )
 
 /** Each parameter in its own type. Without a description of the operation they go back as they came. */
-export function buildOperationParams(operation: TaskOperation | undefined, entered: OperationParameters) {
+function buildOperationParams(operation: TaskOperation | undefined, entered: OperationParameters) {
   if (!operation) return entered as Record<string, Parameter>
   return Object.fromEntries(
     Object.entries(operation.params ?? {}).map(([name, { type }]) => {
@@ -68,7 +69,8 @@ export function buildOperationParams(operation: TaskOperation | undefined, enter
 
 /** Agents differ in the names of some fields, and send the parameters as JSON text or as they are. */
 export function readTask(record: ScheduledTask, operations: readonly TaskOperation[] = []): TaskDraft {
-  const parameters = readJson(record.parameters)
+  const sent = record.parameters
+  const parameters = typeof sent === 'string' ? parseJson(sent) : sent
   const operation = record.operation ?? ''
   const taskType = record.task_type || (operation ? 'task.operation' : 'task.script')
   return {
@@ -85,15 +87,6 @@ export function readTask(record: ScheduledTask, operations: readonly TaskOperati
     parameters: Array.isArray(parameters) ? parameters.map(String) : [],
     schedule: record.schedule ?? '',
     isRecurring: isRecurringType(record.schedule_type),
-  }
-}
-
-function readJson(value: unknown): unknown {
-  if (typeof value !== 'string' || !value) return value
-  try {
-    return JSON.parse(value)
-  } catch {
-    return undefined
   }
 }
 

@@ -1,16 +1,17 @@
 import type { AgentStatusDocument } from '../protocol/session'
+import { parseJson } from '../values/parseJson'
 import { buildAgentHttpUrl } from './addresses'
 import { lookUpAddress, lookUpIpData } from './hostFacts'
 import { getConnection, isInUse, type AgentConnection, type ReachabilityReason } from './registry'
 
-export interface StatusProbeResult {
+interface StatusProbeResult {
   ok: boolean
   reason?: ReachabilityReason
   /** What the address answered, when that was JSON. */
   payload?: AgentStatusDocument
 }
 
-export interface CredentialProbeResult {
+interface CredentialProbeResult {
   ok: boolean
   reason?: ReachabilityReason
   statusCode?: number
@@ -23,7 +24,7 @@ export async function probeAgentStatus(statusURL: string, timeoutMs = 5_000): Pr
     const { ok, status, text } = await get(buildAgentHttpUrl(statusURL), timeoutMs)
     if (!ok) return { ok: false, reason: await explainStatus(statusURL, status) }
 
-    const payload = parse(text) as AgentStatusDocument | undefined
+    const payload = parseJson(text) as AgentStatusDocument | undefined
     return isAgentStatusPayload(payload) ? { ok: true, payload } : { ok: false, reason: 'not_agent', payload }
   } catch (cause) {
     return { ok: false, reason: await findDistrust(statusURL, classifyNetworkError(cause)) }
@@ -61,14 +62,6 @@ async function get(url: string, timeoutMs: number, headers?: Record<string, stri
   return { ok: answer.ok, status: answer.status, text: await answer.text() }
 }
 
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
 /** With 502 the gateway of browser mode says that it reaches nothing. */
 const explainStatus = (statusURL: string, status: number) =>
   status === 502 ? findDistrust(statusURL, 'network') : 'network'
@@ -87,7 +80,7 @@ export function classifyNetworkError(error: unknown): 'timeout' | 'tls' | 'netwo
   return /ssl|tls|cert/i.test(message) ? 'tls' : 'network'
 }
 
-export function isAgentStatusPayload(document: unknown): document is AgentStatusDocument {
+function isAgentStatusPayload(document: unknown): document is AgentStatusDocument {
   const version = (document as AgentStatusDocument | undefined)?.agent?.version
   return typeof version === 'string' && version !== ''
 }

@@ -1,14 +1,8 @@
+import { parseJson } from '../values/parseJson'
+
 /** How agents answer "mod": some as JSON text. */
 
 type Members = Record<string, unknown>
-
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
 
 export const asMembers = (value: unknown): Members | undefined => {
   const found = typeof value === 'string' ? parseJson(value) : value

@@ -1,6 +1,7 @@
 import type { QueryResponse } from '../protocol/serverFigures'
 import type { PlayerFigures } from '../protocol/servers'
 import { isPlainObject } from '../values/isPlainObject'
+import { parseJson } from '../values/parseJson'
 
 /** Who plays on a server, and what. */
 export interface ServerMeta {
@@ -63,11 +64,6 @@ export function metaFromQuery(before: ServerMeta, { parameters, server_info }: Q
 type Spellings = QueryResponse & PlayerFigures
 
 function readObject(answer: unknown): Spellings {
-  if (isPlainObject(answer)) return answer as Spellings
-  try {
-    const parsed: unknown = JSON.parse(String(answer))
-    return isPlainObject(parsed) ? (parsed as Spellings) : {}
-  } catch {
-    return {}
-  }
+  const found = isPlainObject(answer) ? answer : parseJson(String(answer))
+  return isPlainObject(found) ? (found as Spellings) : {}
 }

@@ -1,4 +1,5 @@
 import { isPlainObject } from '@/core/values/isPlainObject'
+import { parseJson } from '@/core/values/parseJson'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
 import { intervalBackupPaths } from '../run/firstConfiguration'
@@ -24,13 +25,9 @@ const members = ['debug', 'general', 'backup', 'server', 'process', 'mods']
 
 /** Nothing for a text that is no such file. */
 export function readDravelConfig(text: string): DravelConfig | undefined {
-  try {
-    const config: unknown = JSON.parse(text)
-    if (!isPlainObject(config) || !members.every(name => name in config)) return undefined
-    return config as unknown as DravelConfig
-  } catch {
-    return undefined
-  }
+  const config = parseJson(text)
+  if (!isPlainObject(config) || !members.every(name => name in config)) return undefined
+  return config as unknown as DravelConfig
 }
 
 /** The name of a member that the file lacks although a server needs it. */

@@ -1,19 +1,13 @@
-/** Lists that older agents and managers have stored as text. */
+import { parseJson } from '@/core/values/parseJson'
 
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
+/** Lists that older agents and managers have stored as text. */
 
 /** A text that is no JSON counts as the one path, unless it is the remains of a list. */
 export function normalizeBackupPathList(stored: unknown): string[] {
   if (Array.isArray(stored)) return stored
   if (stored === undefined || stored === null || stored === '') return []
   const text = String(stored)
-  const parsed = typeof stored === 'string' ? parse(text) : stored
+  const parsed = typeof stored === 'string' ? parseJson(text) : stored
   if (Array.isArray(parsed)) return parsed
   if (parsed !== undefined) return [typeof parsed === 'object' ? JSON.stringify(parsed) : String(parsed)]
   return text.length > 1 && !text.includes('","') ? [text] : []
@@ -22,6 +16,6 @@ export function normalizeBackupPathList(stored: unknown): string[] {
 export function readPatternList(stored: unknown): string[] {
   if (Array.isArray(stored)) return stored
   if (typeof stored !== 'string') return []
-  const parsed = parse(stored)
+  const parsed = parseJson(stored)
   return parsed === undefined ? [stored] : Array.isArray(parsed) ? parsed : []
 }

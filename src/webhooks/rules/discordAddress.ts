@@ -1,5 +1,6 @@
 import { outsideAddresses } from '@/bridge/outsideAddresses'
 import { isPlainObject } from '@/core/values/isPlainObject'
+import { parseJson } from '@/core/values/parseJson'
 
 const OWN_ADDRESS = 'https://discord.com'
 const HOSTS = [OWN_ADDRESS, outsideAddresses.discord, outsideAddresses.discordLegacy].map(
@@ -17,16 +18,11 @@ export const requestAddress = (address: string) =>
 
 /** Takes a message as text or parsed. */
 export function payloadUsesComponents(payload: unknown): boolean {
-  let message = payload
-  try {
-    if (typeof payload === 'string') message = JSON.parse(payload)
-  } catch {
-    return false
-  }
+  const message = typeof payload === 'string' ? parseJson(payload) : payload
   return isPlainObject(message) && Array.isArray(message.components) && message.components.length > 0
 }
 
-export function addWithComponentsQuery(address: string): string {
+function addWithComponentsQuery(address: string): string {
   if (URL.canParse(address)) {
     const url = new URL(address)
     const held = url.searchParams.getAll('with_components')

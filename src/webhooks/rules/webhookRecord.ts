@@ -1,8 +1,9 @@
 import type { WebhookEvent, WebhookRecord } from '@/core/protocol/webhooks'
 import { isPlainObject } from '@/core/values/isPlainObject'
+import { parseJson } from '@/core/values/parseJson'
 
-export const WILDCARD_EVENT = '*'
-export const WILDCARD_CATEGORY = '*'
+const WILDCARD_EVENT = '*'
+const WILDCARD_CATEGORY = '*'
 export const WILDCARD_PAYLOAD = '{}'
 
 /** What a hook for all events always holds: the agent builds the body of its deliveries by itself. */
@@ -85,12 +86,7 @@ export const headersOf = (rows: readonly HeaderRow[]): Record<string, string> =>
 
 /** Agents list the headers of a hook as JSON text. */
 export function headerRowsOf({ headers }: Pick<WebhookRecord, 'headers'>): HeaderRow[] {
-  let held: unknown = headers
-  try {
-    if (typeof headers === 'string') held = JSON.parse(headers)
-  } catch {
-    return []
-  }
+  const held = typeof headers === 'string' ? parseJson(headers) : headers
   if (!isPlainObject(held)) return []
   return Object.entries(held).map(([key, value]) => ({ key, value: String(value) }))
 }

@@ -1,5 +1,6 @@
-import { asMembers, parseJson, readModDetails } from '@/core/mods/modReply'
+import { asMembers, readModDetails } from '@/core/mods/modReply'
 import type { ServerModEntry } from '@/core/protocol/servers'
+import { parseJson } from '@/core/values/parseJson'
 
 /**
  * One workshop item of Project Zomboid can carry several mods, each with an id of its own: its subitems. Agents have
