@@ -30,7 +30,6 @@ import { usePinAuthStore } from '@/core/stores/pinAuth'
 import { useSettingsStore } from '@/core/stores/settings'
 import { shareLock } from '@/core/stores/sharedLock'
 import { areTextsAwaited, textsPlugin, translate } from '@/core/texts/texts'
-import { installDropdownEdgeFixer } from '@/core/theme/dropdownEdges'
 import { forceDarkTheme, startThemeWatcher } from '@/core/theme/themeWatcher'
 
 declare global {
@@ -80,7 +79,6 @@ watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startOwnAgents
 
 watch(areTextsAwaited, isAwaited => isAwaited || void tellLeftEdits())
 
-installDropdownEdgeFixer()
 returnFocusAfterWork()
 enterScreensByKeyboard(router)
 ignoreStrayDrops()
@@ -111,7 +109,7 @@ async function initializeStores() {
   startThemeWatcher(router)
 
   const featureFlags = useFeatureFlagsStore()
-  await featureFlags.initialize()
+  featureFlags.initialize()
   if (featureFlags.isEnabled('application_startup_debug_mode')) {
     manager.setDebugModeStatus(true)
     settings.settings.advanced.debugMode = true // for this run only

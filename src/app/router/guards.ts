@@ -31,7 +31,7 @@ async function loadedSettings() {
 export async function regionSetupGuard(to: Route): Promise<NavigationGuardReturn> {
   const settings = await loadedSettings()
   const featureFlags = useFeatureFlagsStore()
-  if (!featureFlags.isLoaded) await featureFlags.initialize()
+  if (!featureFlags.isLoaded) featureFlags.initialize()
 
   const isSetupRoute = to.name === 'region_setup'
   if (!settings.isSetupComplete && !isSetupRoute) return { name: 'region_setup' }
