@@ -24,7 +24,7 @@ import type { Session } from './session'
 export type Parameters = Record<string, any>
 
 /** Where a request came from. */
-export interface Call {
+interface Call {
   agent: SimulatedAgent
   session: Session
 }

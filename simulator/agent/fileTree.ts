@@ -4,8 +4,8 @@ interface Entry {
   modified: Date
 }
 
-export type Listing = { [name: string]: Listing | FileFacts | true }
-export interface FileFacts {
+type Listing = { [name: string]: Listing | FileFacts | true }
+interface FileFacts {
   mimetype: string
   file_size: number
   /** Unix seconds. */

@@ -25,7 +25,7 @@ export interface ServerOptions {
   console?: { files: string[]; lines: string[] }
 }
 
-export interface MetricsSample {
+interface MetricsSample {
   id: number
   /** Unix seconds. */
   date: number

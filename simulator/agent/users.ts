@@ -11,7 +11,7 @@ export interface AgentUser {
   serverPermissions: Record<string, string[]>
 }
 
-export interface Role {
+interface Role {
   name: string
   permissions: string[]
   /** The servers for which the role counts; none means all. */

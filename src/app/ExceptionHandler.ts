@@ -2,19 +2,19 @@ import type { App } from 'vue'
 import type { NotificationService } from '@/core/notifications/notificationService'
 import { MINUTE } from '@/core/values/time'
 
-export const ErrorCategory = {
+const ErrorCategory = {
   COMPONENT: 'component',
   SCRIPT: 'script',
   PROMISE: 'promise',
   WEBSOCKET: 'websocket',
   API: 'api',
 } as const
-export type ErrorCategory = (typeof ErrorCategory)[keyof typeof ErrorCategory]
+type ErrorCategory = (typeof ErrorCategory)[keyof typeof ErrorCategory]
 
-export const ErrorSeverity = { LOW: 'low', MEDIUM: 'medium', HIGH: 'high', CRITICAL: 'critical' } as const
-export type ErrorSeverity = (typeof ErrorSeverity)[keyof typeof ErrorSeverity]
+const ErrorSeverity = { LOW: 'low', MEDIUM: 'medium', HIGH: 'high', CRITICAL: 'critical' } as const
+type ErrorSeverity = (typeof ErrorSeverity)[keyof typeof ErrorSeverity]
 
-export interface ErrorLogEntry {
+interface ErrorLogEntry {
   id: string
   timestamp: string
   category: ErrorCategory

@@ -10,7 +10,7 @@ export interface CharacterItem {
   children: CharacterItem[]
 }
 
-export interface CharacterRecord {
+interface CharacterRecord {
   /** Of the inventory; 0 when it has no header. */
   version: number
   position: { x: number; y: number; z: number }
@@ -34,7 +34,7 @@ const STATES = [
 ] as const
 type State = (typeof STATES)[number]
 
-export type CharacterVitals = { state_raw: number[]; bleeding: boolean; broken_bones: boolean } & Record<
+type CharacterVitals = { state_raw: number[]; bleeding: boolean; broken_bones: boolean } & Record<
   `${State}_raw` | `${State}_pct`,
   number
 >

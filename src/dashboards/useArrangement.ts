@@ -5,7 +5,7 @@ import { clampSize } from './grid/cardLayout'
 import { inOrder, movedBeside, renewedOrder } from './grid/cardOrder'
 import type { ListedServer } from './useServerLists'
 
-export interface Card {
+interface Card {
   /** Tells cards apart, whatever their names hold. */
   key: string
   listed: ListedServer

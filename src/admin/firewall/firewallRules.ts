@@ -10,7 +10,7 @@ export const protocols = ['tcp', 'udp', 'icmpv4', 'icmpv6', 'any'] as const
 export type FirewallSystem = 'linux' | 'windows'
 
 /** A rule as its fields edit it. */
-export type FirewallRuleForm = Record<
+type FirewallRuleForm = Record<
   | 'name'
   | 'direction'
   | 'action'

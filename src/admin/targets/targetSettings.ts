@@ -1,7 +1,7 @@
 import type { BackupTarget, BackupTargetSettings } from '@/core/protocol/backups'
 
 /** A target as its fields edit it. Empty keys stand for those that the agent has. */
-export type TargetForm = Required<BackupTargetSettings>
+type TargetForm = Required<BackupTargetSettings>
 
 export const targetForm = (target?: BackupTarget): TargetForm => ({
   mode: target?.mode || 'hostname',

@@ -3,7 +3,7 @@ import { titleOf, websocketStore, type AgentConnection } from './registry'
 import { loadConnections, type SavedConnection } from './savedConnections'
 
 /** Places in the list by agent label; 0 is the first. */
-export type AgentPositions = ReadonlyMap<string, number>
+type AgentPositions = ReadonlyMap<string, number>
 
 const LAST = 999_999
 

@@ -3,7 +3,7 @@ import type { IpData } from '@/bridge/channels'
 import type { AgentHealth, InstallationDetails, SystemInfo } from '../protocol/host'
 import type { AgentStatusDocument } from '../protocol/session'
 
-export type Availability = 'unavailable' | 'checking' | 'available' | 'connecting' | 'connected' | 'error'
+type Availability = 'unavailable' | 'checking' | 'available' | 'connecting' | 'connected' | 'error'
 
 /** Why an agent can't be used, as far as it is known. */
 export type ReachabilityReason =

@@ -8,7 +8,7 @@ import type { Failure } from '../protocol/envelope'
 import { identifyDownload, newDownload, takeProgress, type ActiveDownload } from './activeDownload'
 
 /** What an agent downloads. Screens read it in place and follow every change. */
-export interface AgentDownloads {
+interface AgentDownloads {
   /** By type, "-" and content id, such as "mod_steam-1559212036". */
   readonly active: Map<string, ActiveDownload>
   /** The agent is being asked for its list. */

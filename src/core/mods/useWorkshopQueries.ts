@@ -3,7 +3,7 @@ import { askAgent } from '../asking/askAgent'
 import { useAgentMessages } from '../asking/useAgentMessages'
 import type { ModId } from '../protocol/mods'
 
-export type QueryOutcome = 'found' | 'current' | 'error'
+type QueryOutcome = 'found' | 'current' | 'error'
 export type QueryState = 'checking' | QueryOutcome
 
 const REQUEST_MS = 30_000

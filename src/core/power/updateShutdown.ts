@@ -5,7 +5,7 @@ const WARNINGS: Record<string, 'update_game' | 'update_mod'> = {
   internal_initiate_server_update_mod: 'update_mod',
 }
 
-export interface UpdateSchedule {
+interface UpdateSchedule {
   /** How long players are warned. */
   seconds: number
   /** In seconds since 1970, if the agent says it. */

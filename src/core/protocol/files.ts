@@ -1,7 +1,7 @@
 import type { ServerId } from './servers'
 
 /** A folder is an object, whatever else stands for a file. Read it with `readListing` of `serverFiles.ts`. */
-export interface FileTreeListing {
+interface FileTreeListing {
   [name: string]: unknown
 }
 

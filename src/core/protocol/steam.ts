@@ -22,7 +22,7 @@ export interface SteamContentServer {
 }
 
 /** One account, a list of them, or a message. */
-export interface SteamOutput {
+interface SteamOutput {
   parameters?: { output?: SteamAccount | { accounts?: SteamAccount[] } | string }
 }
 

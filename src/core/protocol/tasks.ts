@@ -21,7 +21,7 @@ export interface ScheduledTask {
   state?: string
 }
 
-export type TaskExecutor = 'cmd' | 'powershell' | 'bash' | 'python'
+type TaskExecutor = 'cmd' | 'powershell' | 'bash' | 'python'
 
 export interface TaskSettings {
   enabled: boolean

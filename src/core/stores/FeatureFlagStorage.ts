@@ -37,7 +37,7 @@ function coerce({ type, defaultValue }: FeatureFlagDefinition, raw: unknown): Fe
 }
 
 /** The flags in the page's local storage: always all of them, each with a value of its type. */
-export class FeatureFlagStorage {
+class FeatureFlagStorage {
   load(): FeatureFlagValues {
     let stored: unknown
     try {

@@ -24,7 +24,7 @@ export interface TourStep {
     primary?: boolean
     autoNext?: boolean
     loadingText?: string
-    handler: () => Promise<unknown> | unknown
+    handler: () => unknown
   }
   /** Around the target, in pixels; 8 by default. */
   spotlightPadding?: number

@@ -7,7 +7,7 @@ interface Catalogue {
 type Found = string | string[] | Catalogue
 type Parameters = Record<string, unknown>
 
-export interface Language {
+interface Language {
   code: string
   name: string
   nativeName: string
@@ -126,7 +126,7 @@ export function useI18n() {
 }
 
 const provided = { t: translate, tp: translatePlural, setLanguage, getCurrentLanguage, getAvailableLanguages }
-export const i18nKey = 'i18n' as unknown as InjectionKey<typeof provided>
+const i18nKey = 'i18n' as unknown as InjectionKey<typeof provided>
 
 export const textsPlugin = {
   install(app: App) {

@@ -135,7 +135,7 @@ export async function saveAgentFile(
   return holdWindow(agent, saveAt(place, agent, file, name, options), { browserAsks: !!place })
 }
 
-export interface SavingOfMany extends TransferOptions {
+interface SavingOfMany extends TransferOptions {
   /** Called before each file, with its place in the list. */
   onFile?(index: number): void
 }

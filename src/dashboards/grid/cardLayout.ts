@@ -20,7 +20,7 @@ export const draggedSize = (size: number, byPx: number) => clampSize(size + Math
 export const columnsFor = (widthPx: number) =>
   Math.min(MOST_COLUMNS, Math.max(1, Math.floor((widthPx + GAP_PX) / (NARROWEST_CARD_PX + GAP_PX))))
 
-export interface Place {
+interface Place {
   key: string
   column: number
   /** How many columns it takes. */

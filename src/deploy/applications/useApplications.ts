@@ -5,7 +5,6 @@ import { holdAgent } from '@/core/connections/agentWork'
 import { getConnection } from '@/core/connections/registry'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
-import type { Failure } from '@/core/protocol/envelope'
 import { aboutPart } from '@/core/servers/about'
 import { translate } from '@/core/texts/texts'
 import {
@@ -87,7 +86,7 @@ export function useApplications(agent: string) {
     const reply = await askAgent(agent, action, { instance_id: id }, timeoutMs)
     void (act === 'uninstall' ? loadAll() : installed.load()) // without an answer only the list tells
     if (reply.status === 'ok') return tellSuccess(done, id)
-    notifyFailure(`Applications.notifications.${failed}`, reply as Failure, { about: aboutPart(agent, id) })
+    notifyFailure(`Applications.notifications.${failed}`, reply, { about: aboutPart(agent, id) })
     return false
   }
 

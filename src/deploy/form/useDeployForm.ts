@@ -25,7 +25,7 @@ import {
 } from './ports'
 
 /** How far a step is; without a state nothing was entered yet. A failed one has a fault of its own, or the agent could not be asked. */
-export interface Check<Fault> {
+interface Check<Fault> {
   state?: 'checking' | 'done' | 'failed'
   fault?: Fault
   failure?: Failure

@@ -1,4 +1,4 @@
-export interface Country {
+interface Country {
   name: string
   /** Of its middle, in degrees. */
   latitude: number

@@ -3,7 +3,7 @@ import { createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-export interface Profile {
+interface Profile {
   dir: string
   release(): Promise<void>
 }

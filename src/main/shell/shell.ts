@@ -63,7 +63,7 @@ export interface ShellOptions {
  * Keeps the page's local storage for every start. The browser's own belongs to one profile, and so is lost to the
  * others when several shells run at once.
  */
-export interface PageStorage {
+interface PageStorage {
   /** By key; null for what was removed. Nothing when it can't be read now. */
   readIfPossible(): Record<string, string | null>
   /** Throws when the changes can't be kept. */

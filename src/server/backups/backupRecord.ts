@@ -36,7 +36,7 @@ export const isCloseToDelete = (ms: number, keepDays: unknown, now: number) =>
   keepDays !== undefined && keepDays !== null && (now - ms) / DAY >= Number(keepDays) - 1
 
 /** What the screen needs of a backup target. Its credentials go no further than the answer that brings them. */
-export type TargetFacts = Pick<BackupTarget, 'id' | 'type' | 'bucket' | 'endpoint'>
+type TargetFacts = Pick<BackupTarget, 'id' | 'type' | 'bucket' | 'endpoint'>
 
 export const factsOf = ({ id, type, bucket, endpoint }: BackupTarget): TargetFacts => ({
   id,

@@ -1,7 +1,7 @@
 import { inject, type InjectionKey } from 'vue'
 
 /** True and false are the operator's choice, null keeps the configuration from being saved. */
-export type HotReloadAnswer = boolean | null | undefined
+type HotReloadAnswer = boolean | null | undefined
 
 /** Asks how to save. Games that can't reload while they run leave nothing to ask: the answer is undefined. */
 export const promptConfigHotReload: InjectionKey<() => Promise<HotReloadAnswer>> = Symbol('hot reload')

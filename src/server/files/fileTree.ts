@@ -29,7 +29,7 @@ export const treeOf = (entries: ListedEntry[], folderName = ''): FileTree =>
     folderName,
   )
 
-export function findNode(tree: FileTree, path: string, separator: Separator): FileTreeNode | undefined {
+function findNode(tree: FileTree, path: string, separator: Separator): FileTreeNode | undefined {
   const node = tree.find(node => node.path === path || path.startsWith(node.path + separator))
   return !node || node.path === path ? node : findNode(node.children ?? [], path, separator)
 }

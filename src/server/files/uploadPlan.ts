@@ -1,7 +1,7 @@
 import { pathIn, type Separator } from '@/core/servers/serverFiles'
 import type { DroppedItem } from './droppedFiles'
 
-export interface PlannedUpload {
+interface PlannedUpload {
   /** On the agent's host, from the server's folder on. */
   path: string
   /** Missing for an empty folder. */

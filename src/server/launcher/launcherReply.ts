@@ -14,7 +14,7 @@ export interface LauncherAnswer {
   failure?: string
 }
 
-export interface ListedServer {
+interface ListedServer {
   name?: string | null
   players?: number | null
   maxPlayers?: number | null
@@ -25,7 +25,7 @@ export interface ListedServer {
 }
 
 /** "idle" stands for an answer that says neither. */
-export type LauncherOutcome = 'success' | 'error' | 'idle'
+type LauncherOutcome = 'success' | 'error' | 'idle'
 
 export function judgeAnswer({ payload, failure }: LauncherAnswer) {
   const { status, error, result } = (payload ?? {}) as LauncherReply

@@ -1,6 +1,6 @@
 import { isServerId } from '@/core/servers/serverNames'
 
-export type IdIssue = 'empty' | 'format' | 'unchanged' | 'taken'
+type IdIssue = 'empty' | 'format' | 'unchanged' | 'taken'
 
 /** What keeps a typed text from being the new id of a server. On Windows ids that differ only in case are one. */
 export function serverIdIssue(

@@ -1,7 +1,7 @@
 import type { WholeNumber } from '@/core/protocol/envelope'
 
 /** One bit for each processor core, exact up to core 63. */
-export type CpuMask = WholeNumber | string
+type CpuMask = WholeNumber | string
 
 export function parseAffinityMask(mask: CpuMask | null | undefined): number[] {
   const bits = readMask(mask)

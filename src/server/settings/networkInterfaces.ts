@@ -1,5 +1,5 @@
 /** A network adapter of the host, or all of them. */
-export interface NetworkInterface {
+interface NetworkInterface {
   name: string
   ip: string
 }

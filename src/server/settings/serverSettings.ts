@@ -27,7 +27,7 @@ export interface ServerSettings {
   notifications: Record<string, ShutdownWarning | null>
 }
 
-export interface LogStorage {
+interface LogStorage {
   enabled: boolean
   /** In days. */
   maximum_keep: number
@@ -41,7 +41,7 @@ export interface ServerFeatures {
   [feature: string]: unknown
 }
 
-export interface LoadedSettings {
+interface LoadedSettings {
   settings: ServerSettings
   /** Dotted paths below `process` that the agent applies only once the server is down. */
   pending: string[]

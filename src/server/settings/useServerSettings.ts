@@ -32,7 +32,7 @@ import { usePortCheck } from './usePortCheck'
 const LOAD_MS = 10_000
 const SAVE_MS = 300_000
 
-export type SettingsWork = 'updating' | 'kill' | 'forcekill' | 'deleting'
+type SettingsWork = 'updating' | 'kill' | 'forcekill' | 'deleting'
 
 type SettingsForm = ReturnType<typeof openServerSettings>
 const settingsForm = Symbol('settings of a server') as InjectionKey<SettingsForm>

@@ -1,7 +1,7 @@
 import type { RconLogEntry } from '@/core/protocol/serverConsole'
 
 const COMMANDS = ['version', 'commands'] as const
-export type TestCommand = (typeof COMMANDS)[number]
+type TestCommand = (typeof COMMANDS)[number]
 
 /**
  * The answers to the test commands. A console doesn't say what it answers, so an answer belongs to the command before

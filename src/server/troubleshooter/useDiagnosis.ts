@@ -13,7 +13,7 @@ import { countLines, findRconAnswers } from './rconAnswers'
 
 export type Verdict = 'default' | 'success' | 'warning' | 'error'
 
-export interface DiagnosisStep {
+interface DiagnosisStep {
   id: number
   name: string
   result: Verdict

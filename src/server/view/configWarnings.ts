@@ -4,7 +4,7 @@ import type { TextKey } from '@/core/texts/keys'
 import { computeBackupPathCoverage } from '../backupPathCoverage'
 import type { SoughtSetting } from '../serverTab'
 
-export interface ConfigWarning {
+interface ConfigWarning {
   id: string
   messageKey: TextKey
   /** The setting that puts it right; without one that is done in the game's configuration. */

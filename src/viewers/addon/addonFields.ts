@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import { MessagesSquare, Plug, Settings } from '@lucide/vue'
 
-export interface AddonField {
+interface AddonField {
   key: string
   section: Section['id']
   label: string

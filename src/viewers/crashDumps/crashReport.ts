@@ -25,14 +25,14 @@ export interface CrashDumpReport {
   rawMatches?: { importantLines?: string[] }
 }
 
-export interface CrashThread {
+interface CrashThread {
   id?: number
   name?: string
 }
 
 export type ArgumentValue = number | boolean | string | string[]
 
-export interface CrashCommandLine {
+interface CrashCommandLine {
   raw?: string
   executable?: string
   args?: Record<string, ArgumentValue>

@@ -11,7 +11,7 @@ export interface XmlElement {
 }
 
 /** A document type keeps its whole text. */
-export interface XmlText {
+interface XmlText {
   kind: 'text' | 'cdata' | 'comment' | 'doctype'
   text: string
 }

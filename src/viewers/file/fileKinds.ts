@@ -3,7 +3,7 @@
 const UNREADABLE = ['EXE', 'DAT', 'DTA', 'DATA', 'DLL', 'SO', 'DB']
 const SIGNATURES = ['BISIGN', 'BIKEY']
 
-export const isPlayersDatabase = (fileName: string) => fileName === 'players.db'
+const isPlayersDatabase = (fileName: string) => fileName === 'players.db'
 
 /** In capitals; the whole name when it has no dot. */
 export const extensionOf = (fileName: string) => fileName.slice(fileName.lastIndexOf('.') + 1).toUpperCase()

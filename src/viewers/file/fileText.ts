@@ -1,7 +1,7 @@
 import { fromBase64 } from '@/core/values/base64'
 import { PLACEHOLDER } from './viewerContract'
 
-export interface FileText {
+interface FileText {
   text: string
   /** Written back, the text gives the same bytes. Not so for pictures, archives and other encodings. */
   isExact: boolean

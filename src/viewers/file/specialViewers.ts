@@ -2,7 +2,7 @@ import { defineAsyncComponent, type Component } from 'vue'
 import { isUpdateManifest } from './updateManifest'
 import type { ViewedFile } from './viewerContract'
 
-export interface SpecialViewer {
+interface SpecialViewer {
   isFor(file: ViewedFile): boolean
   /** Takes `FileViewerProps` and sends `FileViewerEvents`. */
   screen: Component

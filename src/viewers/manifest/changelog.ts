@@ -4,7 +4,7 @@ import { parseExactJson } from '@/core/values/exactNumbers'
 /** What an update does to the files of a server. */
 export const CATEGORIES = ['modified', 'added', 'removed', 'unchanged'] as const
 export type Category = (typeof CATEGORIES)[number]
-export type Changelog = Record<Category, string[]>
+type Changelog = Record<Category, string[]>
 
 type FileMap = Record<string, unknown>
 

@@ -1,5 +1,5 @@
 /** What the list at the head of a PBO archive says about an entry. */
-export interface PboEntry {
+interface PboEntry {
   filename: string
   /** How the entry is packed. */
   mime_type: string
@@ -9,7 +9,7 @@ export interface PboEntry {
   datasize: number
 }
 
-export interface PboArchive {
+interface PboArchive {
   /** The archive's own values, in order; a last key can lack its value. */
   meta: [key: string, value?: string][]
   files: PboEntry[]

@@ -9,13 +9,13 @@ import {
 } from './placeholders'
 import { WILDCARD_PAYLOAD } from './webhookRecord'
 
-export interface HookKind {
+interface HookKind {
   isWildcard: boolean
   isDiscord: boolean
 }
 
 /** The key of a fault stands below `validation` among the texts of a form. */
-export type PayloadFault =
+type PayloadFault =
   | { key: 'discord.requiresJson' | `discord.${Exclude<DiscordFault, 'invalidColor'>}`; params?: undefined }
   | { key: 'discord.invalidColor'; params: { index: number } }
   | { key: 'json.invalid'; params: { error: string } }

@@ -1,6 +1,6 @@
 import { outsideAddresses } from '@/bridge/outsideAddresses'
 
-export type TemplateCategory = 'simple' | 'server' | 'user' | 'mod'
+type TemplateCategory = 'simple' | 'server' | 'user' | 'mod'
 
 export const templateCategories = ['all', 'simple', 'server', 'user', 'mod'] as const
 

@@ -24,7 +24,7 @@ export interface GameConfigSchema {
   describe?: (key: string) => string
 }
 
-export interface ConfigSchemaTab {
+interface ConfigSchemaTab {
   /** The editor opens on "easy", or else on the first tab. */
   id: string
   title: string
@@ -68,7 +68,7 @@ export interface ConfigParameter {
 }
 
 /** Another key has replaced the parameter; a button puts the value over. */
-export interface DeprecatedSwap {
+interface DeprecatedSwap {
   targetKey: string
   message: string
   buttonLabel: string

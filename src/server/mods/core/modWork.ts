@@ -6,7 +6,7 @@ import { keyOfServer } from '@/core/servers/keyOfServer'
 import type { CatalogueEntry, Staged } from '@/frame/widgets/catalogue'
 
 /** What can be under way with a server's mods for minutes or hours. */
-export type ModRunKind = 'install' | 'restore' | 'import' | 'reindex' | OxideAction
+type ModRunKind = 'install' | 'restore' | 'import' | 'reindex' | OxideAction
 
 export type OxideAction =
   `plugin_manager_${'install' | 'update' | 'uninstall' | 'set_autoupdate' | 'discover'}`

@@ -35,7 +35,7 @@ export function writeShareCode(
   return toBase64(new TextEncoder().encode(JSON.stringify(document, null, 2)))
 }
 
-export type ShareCodeFault =
+type ShareCodeFault =
   | { fault: 'shareCodeParseError' | 'shareCodeInvalidStructure' | 'shareCodeEcosystemMismatch' }
   | { fault: 'shareCodeInvalidMods' }
   | { fault: 'shareCodeVersionMismatch'; actual: string }
@@ -79,7 +79,7 @@ export function readShareCode(text: string): ShareCode | ShareCodeFault {
 
 function isSharedMod(mod: unknown): mod is SharedMod {
   if (!isPlainObject(mod)) return false
-  const { mod_id: id, level, server_mod } = mod as Record<string, unknown>
+  const { mod_id: id, level, server_mod } = mod
   const isId = (typeof id === 'number' && Number.isSafeInteger(id) && id > 0) || /^\d+$/.test(textOf(id))
   return (
     isId &&
@@ -94,7 +94,7 @@ export const parseCleartextIds = (text?: string | null): string[] => [
   ...new Set((text ?? '').split(/[\n;,]+/).flatMap(piece => extractWorkshopId(piece) ?? [])),
 ]
 
-export function extractWorkshopId(piece: string): string | undefined {
+function extractWorkshopId(piece: string): string | undefined {
   const text = piece.trim()
   return /^\d+$/.test(text) ? text : /[?&]id=(\d+)/i.exec(text)?.[1]
 }

@@ -21,7 +21,7 @@ import { tellEnd, useModWork } from './modWork'
 import { useRemoval } from './useRemoval'
 
 /** Whose texts a manager speaks with: they name the same things by the same keys. */
-export type ModTexts = 'ViewDayZ' | 'ViewSteamWorkshop' | 'ViewPzomboid'
+type ModTexts = 'ViewDayZ' | 'ViewSteamWorkshop' | 'ViewPzomboid'
 
 export type English = typeof import('@/languages/en.json')
 type Shared<Group extends 'labels' | 'messages'> = keyof English['ViewDayZ'][Group] &

@@ -14,7 +14,7 @@ export const PZ_TITLE = 'pzomboid'
 const WAIT_MS = 3 * MINUTE
 const PAUSE_MS = 1_500
 
-export interface SubitemWait {
+interface SubitemWait {
   end: 'ready' | 'notRegistered' | 'timeout'
   subitems: string[]
 }

@@ -18,7 +18,7 @@ export interface Crash {
   crashClassifications: CrashClassification[]
 }
 
-export interface CrashFile {
+interface CrashFile {
   name: string
   path: string
   type: CrashType

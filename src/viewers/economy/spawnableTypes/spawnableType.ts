@@ -3,13 +3,13 @@ import { numberIn } from '../fields'
 import { childrenOf, newElement, removeChild, type XmlElement } from '../xml'
 
 /** What items of one class spawn with. */
-export interface SpawnableType {
+interface SpawnableType {
   name: string
   attachments: SpawnGroup[]
   cargo: SpawnGroup[]
 }
 
-export type GroupKind = 'attachments' | 'cargo'
+type GroupKind = 'attachments' | 'cargo'
 
 interface Spawn {
   /** From 0 to 1. */

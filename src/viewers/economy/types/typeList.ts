@@ -34,7 +34,7 @@ export const FLAGS: { flag: TypeFlag; label: string; title: string }[] = [
 
 export type SortKey = 'name' | 'nominal' | 'min' | 'lifetime' | 'restock' | 'cost' | 'category'
 
-export interface TypeFilter {
+interface TypeFilter {
   search: string
   /** "" for all, as in the others. */
   category: string
