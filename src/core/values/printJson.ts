@@ -24,6 +24,9 @@ export function indentJson(text: string, indent: number | string = 2): string {
   return parts.join('')
 }
 
+/** The same on one line, without any white space between the tokens. */
+export const compactJson = (text: string) => readTokens(text).join('')
+
 /**
  * The text of a JSON object with one member set to a value, at its place or as the last one. Every other token stays
  * to the letter.
@@ -54,9 +57,6 @@ function endOfValue(tokens: readonly string[], start: number): number {
   while (depth > 0)
   return at
 }
-
-/** The same on one line, without any white space between the tokens. */
-export const compactJson = (text: string) => readTokens(text).join('')
 
 /** Says why a text isn't JSON; nothing for a valid one. */
 export function findJsonFault(text: string): string | undefined {

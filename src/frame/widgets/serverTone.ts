@@ -11,5 +11,5 @@ const tones: Partial<Record<ServerState, string>> = {
   'server.removed': 'tone-bad',
 }
 
-/** The colour of a server in the sidebar, where a stopped one is no fault. */
+/** The tone in which sidebar, cards and title show what a server does. */
 export const serverTone = (state?: ServerState) => (state && tones[state]) || 'tone-other'
