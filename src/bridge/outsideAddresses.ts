@@ -1,7 +1,7 @@
 /**
- * Every address that the page itself contacts besides the agents. The host, whose own are in `main/outside/addresses.ts`, reads
- * them too, so that none passes for an agent. To point the page at stand-ins, set `outsideAddressOverrides` before it
- * loads.
+ * Every address that the page itself contacts besides the agents. The host, whose own are in
+ * `main/outside/addresses.ts`, reads them too, so that none passes for an agent. To point the page at stand-ins, set
+ * `outsideAddressOverrides` before it loads.
  */
 export const outsideAddresses = {
   /** Relays the traffic with agents in browser mode; at the page's own address unless the build names another. */

@@ -14,7 +14,10 @@ declare global {
   var cleanControlCenterOrder: () => void
 }
 
-/** For the developer tools, when the order of somebody's cards is in question. A later opening of the screen replaces them. */
+/**
+ * For the developer tools, when the order of somebody's cards is in question. A later opening of the screen replaces
+ * them.
+ */
 export function installOrderTools({ shown, agents, order, forget }: OrderTools) {
   globalThis.resetControlCenterOrder = forget
 

@@ -24,7 +24,10 @@ import {
   type Ports,
 } from './ports'
 
-/** How far a step is; without a state nothing was entered yet. A failed one has a fault of its own, or the agent could not be asked. */
+/**
+ * How far a step is; without a state nothing was entered yet. A failed one has a fault of its own, or the agent could not
+ * be asked.
+ */
 interface Check<Fault> {
   state?: 'checking' | 'done' | 'failed'
   fault?: Fault

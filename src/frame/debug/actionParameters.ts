@@ -7,7 +7,10 @@ export interface ActionArguments {
 const MOST_LIST_ITEMS = 1_000
 const UNSAFE_NAMES = ['__proto__', 'constructor', 'prototype']
 
-/** What is sent for an action: every required parameter, and the optional ones that are set. Throws for a name that can't be sent. */
+/**
+ * What is sent for an action: every required parameter, and the optional ones that are set. Throws for a name that can't
+ * be sent.
+ */
 export function actionParameters({ required, optional }: ActionArguments) {
   const parameters: Record<string, unknown> = {}
   for (const [name, value] of Object.entries(required)) place(parameters, name, value)
