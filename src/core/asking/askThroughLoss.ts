@@ -1,4 +1,4 @@
-import { getConnection } from '../connections/registry'
+import { getConnection, isSignedIn } from '../connections/registry'
 import type { AgentAction, Answer, Sent } from '../protocol/envelope'
 import { askAgent } from './askAgent'
 import { isRefused } from './isRefused'
@@ -30,12 +30,11 @@ export async function askThroughLoss<Action extends AgentAction>(
 export async function askOnce<Action extends AgentAction>(
   ...[agent, action, parameters, timeoutMs, absenceMs]: Request<Action>
 ): Promise<Answer<Action> | 'lost'> {
-  const isSignedIn = () => getConnection(agent)?.isConnected && getConnection(agent)?.isAuthenticated
   for (;;) {
-    const isBack = await until(() => isSignedIn() || !getConnection(agent), undefined, absenceMs)
+    const isBack = await until(() => isSignedIn(agent) || !getConnection(agent), undefined, absenceMs)
     if (!isBack) return { status: 'error', error: 'unsent', details: '' }
     const socket = getConnection(agent)?.websocket
-    const isLost = () => !isSignedIn() || getConnection(agent)?.websocket !== socket
+    const isLost = () => !isSignedIn(agent) || getConnection(agent)?.websocket !== socket
     const left = new AbortController()
     const lost = until(isLost, left.signal)
     const reply = await Promise.race([

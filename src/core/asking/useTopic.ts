@@ -1,6 +1,6 @@
 import { effectScope, onScopeDispose, watch, type EffectScope } from 'vue'
 import { askAgent } from './askAgent'
-import { getConnection } from '../connections/registry'
+import { isSignedIn } from '../connections/registry'
 import { wsBus } from '../connections/wsBus'
 import type { PushedServerEvents } from '../protocol/serverFigures'
 import type { ServerId, SubscriptionEvent } from '../protocol/servers'
@@ -72,8 +72,6 @@ function openTopic(agent: string, server: ServerId): Topic {
   )
   return topic
 }
-
-const isSignedIn = (agent: string) => getConnection(agent)?.isAuthenticated === true
 
 function tellAgent(topic: Topic) {
   const { agent, server, listeners } = topic

@@ -112,6 +112,9 @@ export function resolveConnection(agent?: string | null): AgentConnection | unde
   return label ? getConnection(label) : undefined
 }
 
+/** Connected, and ready to be asked. */
+export const isSignedIn = (agentLabel: string) => getConnection(agentLabel)?.isAuthenticated === true
+
 /** The agent said itself that it lets nobody in with these credentials, or not now. */
 export const isRefusal = (reason: ReachabilityReason | undefined) =>
   reason === 'session_rejected' || reason === 'temporarily_blocked'

@@ -4,7 +4,7 @@ import { isRefused } from '../asking/isRefused'
 import { unreadable } from '../asking/noAnswer'
 import { usePolling } from '../asking/usePolling'
 import { listenToTopic, renewTopic } from '../asking/useTopic'
-import { getConnection } from '../connections/registry'
+import { isSignedIn } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
 import { rememberServer } from './about'
@@ -239,8 +239,6 @@ function startPolling(entry: Entry, canWait: boolean) {
     )
   })
 }
-
-const isSignedIn = (agent: string) => getConnection(agent)?.isAuthenticated === true
 
 async function refresh(entry: Entry): Promise<Failure | undefined> {
   const { live } = entry

@@ -1,6 +1,9 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { useLoad } from '@/core/asking/useLoad'
+import type { RepositoryMod } from '@/core/protocol/mods'
+import { formatMoment } from '@/core/texts/dates'
+import { parseIso8601 } from '@/core/values/timestamps'
 
 const SEARCH_PAUSE_MS = 300
 
@@ -34,4 +37,10 @@ export function useTitleMods(agent: string, title: string | null) {
   )
 
   return { content, found, failure, isLoading, load, search }
+}
+
+/** When the repository got the version that it has; empty when the agent doesn't say. */
+export function updateTimeOf({ updated_at }: RepositoryMod) {
+  const time = parseIso8601(updated_at)
+  return time === null ? '' : formatMoment(time, 'minutes')
 }
