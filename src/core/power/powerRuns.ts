@@ -90,18 +90,18 @@ export function createPowerRuns(
       await pause(LOCKED_PAUSE_MS)
       if (isKilled(id)) return KILLED
       const reply = await askPower(agent, 'server_start', serverId)
-      const outcome = await tellStart(id, reply, operation, live)
+      const outcome = tellStart(id, reply, operation, live)
       if (outcome.status === 'ok' || attempt === LOCKED_RETRIES) return outcome
     }
   }
 
-  async function tellStart(
+  function tellStart(
     id: number,
     reply: Answer<'server_start'>,
     operation: ServerOperation,
     live: LiveServer,
     toldMs?: number,
-  ): Promise<PowerOutcome> {
+  ): PowerOutcome {
     if (reply.status === 'ok') {
       void live.refresh()
       tellOutcome('serverStartProgressing', operation)
