@@ -1,7 +1,7 @@
 import { WebSocket } from 'ws'
 import type { SimulatedAgent } from './agent'
 
-type Message = Record<string, unknown>
+export type Message = Record<string, unknown>
 
 /** A client without the manager's code, so that an agent is judged by what it sends. */
 export async function signIn(agent: SimulatedAgent, password = agent.credentials.password) {

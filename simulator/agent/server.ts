@@ -25,7 +25,7 @@ export interface ServerOptions {
   console?: { files: string[]; lines: string[] }
 }
 
-interface MetricsSample {
+export interface MetricsSample {
   id: number
   /** Unix seconds. */
   date: number

@@ -2,19 +2,19 @@ import type { App } from 'vue'
 import type { NotificationService } from '@/core/notifications/notificationService'
 import { MINUTE } from '@/core/values/time'
 
-const ErrorCategory = {
+export const ErrorCategory = {
   COMPONENT: 'component',
   SCRIPT: 'script',
   PROMISE: 'promise',
   WEBSOCKET: 'websocket',
   API: 'api',
 } as const
-type ErrorCategory = (typeof ErrorCategory)[keyof typeof ErrorCategory]
+export type ErrorCategory = (typeof ErrorCategory)[keyof typeof ErrorCategory]
 
-const ErrorSeverity = { LOW: 'low', MEDIUM: 'medium', HIGH: 'high', CRITICAL: 'critical' } as const
-type ErrorSeverity = (typeof ErrorSeverity)[keyof typeof ErrorSeverity]
+export const ErrorSeverity = { LOW: 'low', MEDIUM: 'medium', HIGH: 'high', CRITICAL: 'critical' } as const
+export type ErrorSeverity = (typeof ErrorSeverity)[keyof typeof ErrorSeverity]
 
-interface ErrorLogEntry {
+export interface ErrorLogEntry {
   id: string
   timestamp: string
   category: ErrorCategory

@@ -30,6 +30,7 @@ import { usePinAuthStore } from '@/core/stores/pinAuth'
 import { useSettingsStore } from '@/core/stores/settings'
 import { shareLock } from '@/core/stores/sharedLock'
 import { areTextsAwaited, textsPlugin, translate } from '@/core/texts/texts'
+import { installDropdownEdgeFixer } from '@/core/theme/dropdownEdges'
 import { forceDarkTheme, startThemeWatcher } from '@/core/theme/themeWatcher'
 
 declare global {
@@ -79,6 +80,7 @@ watch(savedAgentsUnreadable, isUnreadable => isUnreadable || void startOwnAgents
 
 watch(areTextsAwaited, isAwaited => isAwaited || void tellLeftEdits())
 
+installDropdownEdgeFixer()
 returnFocusAfterWork()
 enterScreensByKeyboard(router)
 ignoreStrayDrops()

@@ -119,7 +119,7 @@ export interface HostMessages {
 
 export type Outcome = { success: true } | { success: false; error: string }
 
-interface HostInfo {
+export interface HostInfo {
   /** "win32", "linux", "darwin" and the like. */
   platform: string
   version: string

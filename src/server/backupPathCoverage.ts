@@ -4,7 +4,7 @@ import type { BackupSettings } from '@/core/protocol/servers'
 export const INTERVAL_PATHS_SINCE = '1.1.49'
 
 /** Which kinds of backups would hold nothing, because they have no paths. */
-interface BackupPathCoverage {
+export interface BackupPathCoverage {
   startup: boolean
   scheduled: boolean
   /** Backups are on, but made by hand alone. */

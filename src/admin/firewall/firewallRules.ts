@@ -10,7 +10,7 @@ export const protocols = ['tcp', 'udp', 'icmpv4', 'icmpv6', 'any'] as const
 export type FirewallSystem = 'linux' | 'windows'
 
 /** A rule as its fields edit it. */
-type FirewallRuleForm = Record<
+export type FirewallRuleForm = Record<
   | 'name'
   | 'direction'
   | 'action'

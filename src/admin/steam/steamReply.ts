@@ -2,7 +2,7 @@ import type { Answer } from '@/core/protocol/envelope'
 import type { SteamAccount } from '@/core/protocol/steam'
 import { isPlainObject } from '@/core/values/isPlainObject'
 
-const STEAM_CHALLENGE_KINDS = ['device_code', 'email_code', 'device_confirmation'] as const
+export const STEAM_CHALLENGE_KINDS = ['device_code', 'email_code', 'device_confirmation'] as const
 export type SteamChallenge = (typeof STEAM_CHALLENGE_KINDS)[number]
 
 /** What an agent's answer says about its Steam account. */

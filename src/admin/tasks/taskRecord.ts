@@ -55,7 +55,7 @@ export const defaultOperationParams = (operation?: TaskOperation): OperationPara
   )
 
 /** Each parameter in its own type. Without a description of the operation they go back as they came. */
-function buildOperationParams(operation: TaskOperation | undefined, entered: OperationParameters) {
+export function buildOperationParams(operation: TaskOperation | undefined, entered: OperationParameters) {
   if (!operation) return entered as Record<string, Parameter>
   return Object.fromEntries(
     Object.entries(operation.params ?? {}).map(([name, { type }]) => {

@@ -30,7 +30,7 @@ export const hasAnyPermission = (permissionKeys: readonly string[], serverId?: S
   permissionKeys.some(key => hasPermission(key, serverId, agent))
 
 /** Rights are given for single servers here, so each server has to be asked about by itself. */
-const usesServerPermissionMap = (agent?: Agent) =>
+export const usesServerPermissionMap = (agent?: Agent) =>
   Object.keys(resolveConnection(agent)?.server_permissions ?? {}).length > 0
 
 /** The servers for which the user was given this right by name. */

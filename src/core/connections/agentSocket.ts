@@ -158,7 +158,7 @@ function refuse(record: AgentConnection, reason: ReachabilityReason) {
  * Takes in one message: the connection's own facts, the request that waits for it, then everybody on the bus. False
  * for what is no message of an agent.
  */
-function dispatchAgentMessage(record: AgentConnection, text: string, bus: EventBus = wsBus): boolean {
+export function dispatchAgentMessage(record: AgentConnection, text: string, bus: EventBus = wsBus): boolean {
   record.dataReceived += text.length
   let message: AgentReply
   try {

@@ -4,14 +4,14 @@ import { buildAgentHttpUrl } from './addresses'
 import { lookUpAddress, lookUpIpData } from './hostFacts'
 import { getConnection, isInUse, type AgentConnection, type ReachabilityReason } from './registry'
 
-interface StatusProbeResult {
+export interface StatusProbeResult {
   ok: boolean
   reason?: ReachabilityReason
   /** What the address answered, when that was JSON. */
   payload?: AgentStatusDocument
 }
 
-interface CredentialProbeResult {
+export interface CredentialProbeResult {
   ok: boolean
   reason?: ReachabilityReason
   statusCode?: number
@@ -80,7 +80,7 @@ export function classifyNetworkError(error: unknown): 'timeout' | 'tls' | 'netwo
   return /ssl|tls|cert/i.test(message) ? 'tls' : 'network'
 }
 
-function isAgentStatusPayload(document: unknown): document is AgentStatusDocument {
+export function isAgentStatusPayload(document: unknown): document is AgentStatusDocument {
   const version = (document as AgentStatusDocument | undefined)?.agent?.version
   return typeof version === 'string' && version !== ''
 }

@@ -5,7 +5,7 @@ export const READING_MS = 12_000
 
 export type NotificationType = 'info' | 'success' | 'warning' | 'error'
 
-interface NotificationEntry {
+export interface NotificationEntry {
   id: number
   type: NotificationType
   /** The server or host that it concerns, if it needs saying. */

@@ -14,7 +14,7 @@ export interface RepositoryMod {
   state?: string
 }
 
-interface ModDetails {
+export interface ModDetails {
   /** Some agents write 1, "1" or "true". */
   downloaded?: boolean | number | string
   /** The parts of a Project Zomboid item, under one of several names. */

@@ -1,7 +1,7 @@
 import type { NoParameters } from './envelope'
 
 /** What the signed-in user may do. "*" stands for everything. */
-interface WhoamiReply {
+export interface WhoamiReply {
   username: string
   permissions: string[]
   /** Rights for single servers, by server id. Users who have some have no others on any server. */

@@ -41,7 +41,7 @@ export function normalizeOneTimeSchedule(schedule: string): string {
 const between = (min: number, value: number, max: number) => Math.min(max, Math.max(min, value))
 
 /** Six fields: seconds, minutes, hours, day of month, month, day of week. Empty when nothing was typed. */
-function buildCronSchedule(state: Omit<ScheduleFormState, 'isRecurring' | 'oneTimeSchedule'>): string {
+export function buildCronSchedule(state: Omit<ScheduleFormState, 'isRecurring' | 'oneTimeSchedule'>): string {
   const { cronPreset, cronTime, cronDaysOfWeek, cronDayOfMonth, cronCustom } = state
   if (cronPreset === 'custom') return cronCustom.trim()
   const time = `0 ${between(0, cronTime.minute, 59)} ${between(0, cronTime.hour, 23)}`

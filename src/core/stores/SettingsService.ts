@@ -50,7 +50,7 @@ type ImportedSettings = Omit<Settings, 'serverManagement'>
 const now = () => new Date().toISOString()
 
 /** The records of the `settings` store in the page's local storage, their backup, import and export. */
-class SettingsService {
+export class SettingsService {
   /** As this page last read or wrote it. What differs from it in the storage, another manager has changed. */
   private known?: SettingsData
 

@@ -38,7 +38,7 @@ export function getFeatureConfig<Name extends 'livenessCheck' | 'crashDetection'
 export const getModEcosystem = (title: Title) => catalog.get(title)?.modEcosystem ?? ''
 export const getModManagementComponent = (title: Title) => catalog.get(title)?.modManagementComponent ?? null
 export const getTitleFamily = (title: Title) => catalog.get(title)?.family ?? null
-const getTitleDisplayName = (title: Title) => catalog.get(title)?.displayName ?? title ?? ''
+export const getTitleDisplayName = (title: Title) => catalog.get(title)?.displayName ?? title ?? ''
 
 export function getTitleIdentifier(title: Title) {
   const definition = catalog.get(title)

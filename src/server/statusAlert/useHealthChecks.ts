@@ -7,7 +7,7 @@ export const CHECK_INTERVAL_MS = 30_000
 const KEPT_CHECKS = 10
 
 /** How a check went, for whoever looks for a fault in it. */
-interface HealthCheckRecord {
+export interface HealthCheckRecord {
   /** Its start, in ms since 1970. */
   timestamp: number
   /** In ms. */

@@ -53,7 +53,7 @@ export function readCommandLine(raw: string) {
 }
 
 /** Cuts at white space outside of quotes. The quotes stay, and a backslash is part of a path. */
-function splitCommandLine(commandLine: string): string[] {
+export function splitCommandLine(commandLine: string): string[] {
   const pieces: string[] = []
   let piece = ''
   let openQuote = ''
@@ -70,7 +70,7 @@ function splitCommandLine(commandLine: string): string[] {
   return [...pieces, piece].map(part => part.trim()).filter(part => part !== '')
 }
 
-function coerceArgumentValue(text: string): ArgumentValue {
+export function coerceArgumentValue(text: string): ArgumentValue {
   const value = withoutQuotes(withoutSemicolons(text))
   // Steam ids are too long for a number and would change.
   if (/^-?\d+$/.test(value) && Number.isSafeInteger(Number(value))) return Number(value)

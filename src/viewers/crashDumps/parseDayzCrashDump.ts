@@ -180,7 +180,7 @@ function explainConfigError(problem: string): Partial<CrashConfigError> {
   }
 }
 
-function classifyLogSeverity(message: string): LogSeverity {
+export function classifyLogSeverity(message: string): LogSeverity {
   if (/\b(?:fatal|exception|crash|error|failed|cannot|can't|invalid)\b|\bConfig:/i.test(message))
     return 'error'
   if (/\b(?:warn|warning|not present|missing|deprecated)\b/i.test(message)) return 'warning'

@@ -22,7 +22,7 @@ export function payloadUsesComponents(payload: unknown): boolean {
   return isPlainObject(message) && Array.isArray(message.components) && message.components.length > 0
 }
 
-function addWithComponentsQuery(address: string): string {
+export function addWithComponentsQuery(address: string): string {
   if (URL.canParse(address)) {
     const url = new URL(address)
     const held = url.searchParams.getAll('with_components')

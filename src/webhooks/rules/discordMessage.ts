@@ -1,7 +1,7 @@
 import { isPlainObject } from '@/core/values/isPlainObject'
 
 /** Marks a message that is laid out by its components alone. */
-const DISCORD_COMPONENTS_V2_FLAG = 1 << 15
+export const DISCORD_COMPONENTS_V2_FLAG = 1 << 15
 /** Parts of dialogs: they are newer than the mark and do without it. */
 const COMPONENT_TYPES_WITHOUT_V2_FLAG = [18, 19, 21, 22, 23]
 const FIRST_TYPE_WITH_V2_FLAG = 9
@@ -23,7 +23,7 @@ const FAULTS = {
 
 export type DiscordFault = keyof typeof FAULTS
 
-type DiscordValidationResult =
+export type DiscordValidationResult =
   | { isValid: true; error: null; type: 'valid-json' }
   | {
       isValid: false
@@ -48,7 +48,7 @@ export const usesComponentsV2 = (message: unknown) =>
   typeof message.flags === 'number' &&
   (message.flags & DISCORD_COMPONENTS_V2_FLAG) !== 0
 
-const hasDiscordMessageBody = (message: unknown) =>
+export const hasDiscordMessageBody = (message: unknown) =>
   isPlainObject(message) &&
   (isText(message.content) ||
     isFilledList(message.embeds) ||
@@ -60,7 +60,7 @@ const needsFlag = (type: unknown) =>
   (type as number) >= FIRST_TYPE_WITH_V2_FLAG &&
   !COMPONENT_TYPES_WITHOUT_V2_FLAG.includes(type as number)
 
-const needsComponentsV2Flag = (components: unknown): boolean =>
+export const needsComponentsV2Flag = (components: unknown): boolean =>
   Array.isArray(components) &&
   components.some(
     component =>
@@ -71,7 +71,7 @@ const needsComponentsV2Flag = (components: unknown): boolean =>
   )
 
 /** The first fault, from the outside inwards and from the top down. */
-function validateComponentTree(components: unknown): DiscordFault | undefined {
+export function validateComponentTree(components: unknown): DiscordFault | undefined {
   if (!Array.isArray(components)) return 'invalidComponents'
   for (const component of components) {
     if (!isPlainObject(component) || !Number.isInteger(component.type)) return 'invalidComponent'

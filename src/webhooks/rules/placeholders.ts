@@ -1,7 +1,7 @@
 import { findJsonFault, indentJson } from '@/core/values/printJson'
 
 /** What previews and tests put in place of a placeholder that isn't about the agent's own servers and games. */
-const SAMPLE_PLACEHOLDER_VALUES = {
+export const SAMPLE_PLACEHOLDER_VALUES = {
   user: 'example',
   ip_address: '127.0.0.1',
   session: 'example_session',
@@ -22,7 +22,7 @@ const SAMPLE_PLACEHOLDER_VALUES = {
   action: 'connected',
 }
 
-type PlaceholderValues = Record<string, string | number>
+export type PlaceholderValues = Record<string, string | number>
 
 export interface PlaceholderOptions {
   serverIds?: readonly string[]
@@ -33,7 +33,7 @@ export interface PlaceholderOptions {
 
 const unixSeconds = (date: Date) => Math.floor(date.getTime() / 1000)
 
-function buildPlaceholderValues({
+export function buildPlaceholderValues({
   serverIds = [],
   supportedTitles = [],
   event,
@@ -62,7 +62,7 @@ function fill<Value>(value: Value, values: PlaceholderValues): Value {
 }
 
 /** The same for every text in a JSON document, but for the names of members. */
-function fillPlaceholdersDeep<Document>(document: Document, options?: PlaceholderOptions): Document {
+export function fillPlaceholdersDeep<Document>(document: Document, options?: PlaceholderOptions): Document {
   const values = buildPlaceholderValues(options)
   function fillAll(part: unknown): unknown {
     if (Array.isArray(part)) return part.map(fillAll)
@@ -75,7 +75,7 @@ function fillPlaceholdersDeep<Document>(document: Document, options?: Placeholde
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** Without milliseconds: in UTC with a "Z", else in local time with its distance from UTC. */
-function formatIsoTimestamp(date: Date, isUtc: boolean): string {
+export function formatIsoTimestamp(date: Date, isUtc: boolean): string {
   const eastMinutes = isUtc ? 0 : -date.getTimezoneOffset()
   const shifted = new Date(date.getTime() + eastMinutes * 60_000)
   const text = shifted.toISOString().slice(0, 19)

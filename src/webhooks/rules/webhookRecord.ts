@@ -2,8 +2,8 @@ import type { WebhookEvent, WebhookRecord } from '@/core/protocol/webhooks'
 import { isPlainObject } from '@/core/values/isPlainObject'
 import { parseJson } from '@/core/values/parseJson'
 
-const WILDCARD_EVENT = '*'
-const WILDCARD_CATEGORY = '*'
+export const WILDCARD_EVENT = '*'
+export const WILDCARD_CATEGORY = '*'
 export const WILDCARD_PAYLOAD = '{}'
 
 /** What a hook for all events always holds: the agent builds the body of its deliveries by itself. */

@@ -24,7 +24,7 @@ export interface GameConfigSchema {
   describe?: (key: string) => string
 }
 
-interface ConfigSchemaTab {
+export interface ConfigSchemaTab {
   /** The editor opens on "easy", or else on the first tab. */
   id: string
   title: string

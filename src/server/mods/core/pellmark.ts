@@ -5,7 +5,7 @@ import { listFolder } from '@/core/servers/listFolder'
 import { toBase64 } from '@/core/values/base64'
 
 /** The workshop items of the maker's own add-on. It needs a configuration file before the server starts. */
-const pellmarkWorkshopItemIds = ['3170254811', '3170254902', '3170255036']
+export const pellmarkWorkshopItemIds = ['3170254811', '3170254902', '3170255036']
 
 export const isPellmark = (id: ModId) => pellmarkWorkshopItemIds.includes(String(id))
 

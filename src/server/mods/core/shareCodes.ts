@@ -94,7 +94,7 @@ export const parseCleartextIds = (text?: string | null): string[] => [
   ...new Set((text ?? '').split(/[\n;,]+/).flatMap(piece => extractWorkshopId(piece) ?? [])),
 ]
 
-function extractWorkshopId(piece: string): string | undefined {
+export function extractWorkshopId(piece: string): string | undefined {
   const text = piece.trim()
   return /^\d+$/.test(text) ? text : /[?&]id=(\d+)/i.exec(text)?.[1]
 }

@@ -3,7 +3,7 @@ import { numberIn } from '../fields'
 import { childrenOf, newElement, removeChild, type XmlElement } from '../xml'
 
 /** What items of one class spawn with. */
-interface SpawnableType {
+export interface SpawnableType {
   name: string
   attachments: SpawnGroup[]
   cargo: SpawnGroup[]
