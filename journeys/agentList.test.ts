@@ -91,6 +91,20 @@ test('an agent counts as reconnected once it is signed in again', async ({ app, 
   await app.rowWith(AGENT).sees('The agent rejected this session. Verify username and password.')
 })
 
+test('another name breaks off nothing that the agent was asked for', async ({ app, agent }) => {
+  const server = agent.addServer({ state: 'server.stopped' })
+  const backup = agent.hold('create_backup')
+  await app.openServer(server.id, 'Backups')
+  await app.press('Create manual backup')
+  await agent.received('create_backup')
+  await app.open(`/agents/${AGENT}/update`)
+  await app.fill('Display Name', 'Cologne')
+  await app.press('Complete')
+  await app.sees('"Cologne" updated successfully')
+  backup.release()
+  await app.sees('Backup created')
+})
+
 describe('an agent with a label of any characters that waits to be opened', () => {
   const label = 'Köln/1 #a?b%20'
   test.override('stored', async ({ agent }) => ({
