@@ -129,7 +129,18 @@ test('a PIN set in the security tab is asked for at once, can be changed, and go
   await app.press('Set PIN')
   await app.sees('New PIN and confirmation do not match')
   await app.fill('Confirm New PIN', '314159')
+  await page.evaluate(() => {
+    const { whenStored } = hostIpc!
+    hostIpc!.whenStored = async () => {
+      hostIpc!.whenStored = whenStored
+      await new Promise(done => setTimeout(done, 100)) // a disk takes a moment
+      throw new Error('disk full')
+    }
+  })
+  app.expectError(/disk full/)
   await app.press('Set PIN')
+  await app.sees('disk full')
+  await app.press('Set PIN') // with what was typed
   await enterPin('314159')
 
   await app.press('Change PIN')

@@ -40,6 +40,8 @@ export const useSettingsStore = defineStore('settings', () => {
   const isLoaded = ref(false)
   const isDirty = ref(false)
   const lastSaveTime = ref<string | null>(null)
+  /** Whether there was a PIN, while a change of it is being stored: until then nobody knows whether that holds. */
+  const wasPinSet = ref<boolean>()
   /** Whether the agents of this page were asked for their console output. */
   const enableStdoutAtStart = ref(false)
 
@@ -264,6 +266,7 @@ export const useSettingsStore = defineStore('settings', () => {
     const { security } = settings.value
     const before = Object.fromEntries(Object.keys(changes).map(name => [name, valueAt(security, name)]))
     const take = (values: object) => Object.assign(settings.value.security, values)
+    wasPinSet.value = security.pin !== null
     take(changes)
     isDirty.value = true
     try {
@@ -272,6 +275,8 @@ export const useSettingsStore = defineStore('settings', () => {
       take(before)
       await save().catch(() => {}) // the host tries again what the page holds by then
       throw cause
+    } finally {
+      wasPinSet.value = undefined
     }
   }
 
@@ -330,7 +335,7 @@ export const useSettingsStore = defineStore('settings', () => {
     isDragDropEnabled: computed(() => serverManagement.value.enableDragDrop),
     securitySettings: security,
     currentPin: computed(() => security.value.pin),
-    isPinSet: computed(() => security.value.pin !== null),
+    isPinSet: computed(() => wasPinSet.value ?? security.value.pin !== null),
     hideIpAddresses: computed(() => settings.value.privacy.hideIpAddresses === true),
     hidePasswords: computed(() => settings.value.privacy.hidePasswords === true),
     pinTimeoutSettings: computed(() => {
