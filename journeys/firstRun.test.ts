@@ -30,6 +30,8 @@ test('a newcomer chooses a region and connects the first agent, after some wrong
   await app.fill('Username', username)
   await app.fill('Password', 'two words')
   await app.fill('Port', '9')
+  await app.press('Cancel')
+  await app.within('Unsaved Changes').press('Cancel')
   await app.press('Complete')
   await app.sees('The password can contain letters')
   expect(agent.visits).toEqual([])
