@@ -631,4 +631,9 @@ it('takes over what another window saves of an agent, but breaks off no work for
   endWork()
   await vi.waitFor(() => expect(removed).toHaveBeenCalledWith(record))
   expect(getConnection('Alpha')).toBeUndefined()
+
+  changeList([{ ...saved[0]!, name: 'Gamma', password: '' }])
+  await vi.waitFor(() => expect(getConnection('Gamma')?.signInFailure).toBe('password_missing'))
+  changeList([{ ...saved[0]!, ...moved.credentials }])
+  await vi.waitFor(() => expect(getConnection('Gamma')?.isAuthenticated).toBe(true), 5_000)
 })

@@ -18,7 +18,7 @@ import {
   type AgentConnection,
 } from './registry'
 import { leaveSocket } from './release'
-import { hasAccess, passwordFault, takeAccess } from './savedAccess'
+import { hasAccess, lacksAccess, passwordFault, takeAccess } from './savedAccess'
 import { tellOfSavedList } from './savedListNotices'
 import {
   checkPasswordIntegrity,
@@ -74,7 +74,7 @@ async function takeListChanges(only: string | null | undefined, onRemoved: Remov
     const record = getConnection(entry.name)
     if (!record) continue
     Object.assign(record, { displayName: entry.displayName || entry.name, autoConnect: entry.autoConnect })
-    if (!hasAccess(record, entry)) void takeEntry(record, !!only, onRemoved)
+    if (!isAsSaved(record, entry)) void takeEntry(record, !!only, onRemoved)
   }
   for (const name of before.keys()) {
     const record = getConnection(name)
@@ -84,6 +84,10 @@ async function takeListChanges(only: string | null | undefined, onRemoved: Remov
   }
   seekAgents(saved.filter(({ name }) => !known.has(name)))
 }
+
+/** The next sign-in takes another password by itself. Where there was none, only one brings a next sign-in. */
+const isAsSaved = (record: AgentConnection, entry: SavedConnection) =>
+  hasAccess(record, entry) && (!lacksAccess(record) || lacksPassword(entry))
 
 /** Agents that have changed while work on them is under way. */
 const awaited = new Set<AgentConnection>()
@@ -98,7 +102,7 @@ async function takeEntry(record: AgentConnection, connectsAll: boolean, onRemove
   if (getConnection(name) !== record) return
 
   const entry = listed.get(name)
-  if (entry && hasAccess(record, entry)) return // the operator has changed it here meanwhile
+  if (entry && isAsSaved(record, entry)) return // the operator has changed it here meanwhile
   const wasInUse = isInUse(record)
   leaveSocket(record)
   if (!entry) {
