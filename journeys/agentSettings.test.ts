@@ -102,9 +102,17 @@ test('an operator gives a backup target a new secret, and only that is sent', as
   await app.sees('Backup target updated')
   expect(agent.requestsFor('update_backup_target')).toEqual([{ id: 's3-1', secret_key: 'new' }])
 
+  await app.press('Edit')
+  await drawer.fill('Bucket name', 'moved')
+  agent.loseAnswer('update_backup_target')
+  await drawer.press('Save Changes')
+  await app.within('moved').sees('Only changed fields are sent.') // the list was read again
+  await app.page.keyboard.press('Escape') // nothing is left to save, so nothing is asked
+  await app.missesText('Only changed fields are sent.')
+
   await app.press('Delete')
   const question = app.within('Delete Backup Target')
-  await question.sees('Delete bucket "game-backups" on s3.example?')
+  await question.sees('Delete bucket "moved" on s3.example?')
   await question.press('Delete')
   await app.sees('No backup targets yet')
 })
