@@ -50,12 +50,19 @@ describe('with several agents', () => {
   })
 })
 
-test('agents that another manager adds or removes come and go', async ({ app, agent }) => {
+test('agents come, move and go as another manager decides', async ({ app, agent }) => {
+  const write = async (...names: string[]) => {
+    const list = names.map((name, hierarchy) => ({ ...agent.credentials, name, hierarchy, url: agent.url }))
+    await app.page.evaluate(list => desktopAPI!.connectionsPersist.write(list), list)
+  }
   await app.rowWith(AGENT).sees('Connected')
-  const entry = { ...agent.credentials, name: 'bravo', url: agent.url }
-  await app.page.evaluate(entry => desktopAPI!.connectionsPersist.write([entry]), entry)
-  await app.rowWith('bravo').sees('Connected')
-  expect(await titles(app)).toEqual(['bravo'])
+  await write('bravo', 'charlie')
+  await app.rowWith('charlie').sees('Connected')
+  expect(await titles(app)).toEqual(['bravo', 'charlie'])
+  await write('charlie', 'bravo')
+  await expect.poll(() => titles(app)).toEqual(['charlie', 'bravo'])
+  await write('bravo')
+  await expect.poll(() => titles(app)).toEqual(['bravo'])
   expect(agent.sessions.size).toBe(1)
 })
 

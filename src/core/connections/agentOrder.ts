@@ -1,6 +1,6 @@
 import { shallowRef, watch } from 'vue'
 import { titleOf, websocketStore, type AgentConnection } from './registry'
-import { loadConnections, type SavedConnection } from './savedConnections'
+import { loadConnections, savedListWrites, type SavedConnection } from './savedConnections'
 
 /** Places in the list by agent label; 0 is the first. */
 type AgentPositions = ReadonlyMap<string, number>
@@ -52,7 +52,7 @@ export function useAgentPositions() {
       // reported where the list is read
     }
   }
-  watch(() => websocketStore.connections, loadAgentHierarchy, { immediate: true })
+  watch([() => websocketStore.connections, savedListWrites], loadAgentHierarchy, { immediate: true })
 
   return { positions, loadAgentHierarchy }
 }

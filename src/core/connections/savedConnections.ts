@@ -14,6 +14,9 @@ const OLDER_KEYS = ['websocketConnections', 'websocketConnections_backup'] as co
 /** The saved agents exist but could not be read. Nothing is written over them meanwhile. */
 export const savedAgentsUnreadable = ref(false)
 
+/** Grows when the list was written, also by another manager: for what shows more of it than its connections hold. */
+export const savedListWrites = ref(0)
+
 /** Whoever reads or changes the list waits for the one before, so no change is lost. */
 const inTurn = createPool(1)
 

@@ -25,6 +25,7 @@ import {
   lacksPassword,
   loadConnections,
   savedAgentsUnreadable,
+  savedListWrites,
   type SavedConnection,
 } from './savedConnections'
 
@@ -70,6 +71,7 @@ async function takeListChanges(only: string | null | undefined, onRemoved: Remov
   const known = websocketStore.connections
   const saved = await restoreConnections(only)
   if (savedAgentsUnreadable.value) return
+  savedListWrites.value++
   for (const entry of saved) {
     const record = getConnection(entry.name)
     if (!record) continue
