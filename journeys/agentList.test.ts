@@ -98,18 +98,24 @@ test('an agent counts as reconnected once it is signed in again', async ({ app, 
   await app.rowWith(AGENT).sees('The agent rejected this session. Verify username and password.')
 })
 
-test('another name breaks off nothing that the agent was asked for', async ({ app, agent }) => {
-  const server = agent.addServer({ state: 'server.stopped' })
-  const backup = agent.hold('create_backup')
-  await app.openServer(server.id, 'Backups')
-  await app.press('Create manual backup')
-  await agent.received('create_backup')
-  await app.open(`/agents/${AGENT}/update`)
-  await app.fill('Display Name', 'Cologne')
-  await app.press('Complete')
-  await app.sees('"Cologne" updated successfully')
-  backup.release()
-  await app.sees('Backup created')
+describe('an agent whose host was typed in capitals', () => {
+  test.override('stored', async ({ agent }) => ({
+    agents: [{ name: AGENT, url: agent.url.replace('127.0.0.1', 'LOCALHOST'), ...agent.credentials }],
+  }))
+
+  test('gets another name, and still answers what it was asked before', async ({ app, agent }) => {
+    const server = agent.addServer({ state: 'server.stopped' })
+    const backup = agent.hold('create_backup')
+    await app.openServer(server.id, 'Backups')
+    await app.press('Create manual backup')
+    await agent.received('create_backup')
+    await app.open(`/agents/${AGENT}/update`)
+    await app.fill('Display Name', 'Cologne')
+    await app.press('Complete')
+    await app.sees('"Cologne" updated successfully')
+    backup.release()
+    await app.sees('Backup created')
+  })
 })
 
 describe('an agent with a label of any characters that waits to be opened', () => {

@@ -15,11 +15,16 @@ export async function takeSavedAccess(record: AgentConnection) {
   if (entry) takeAccess(record, entry)
 }
 
+/** As browsers write it: host names are saved as they were typed. */
+const plainUrl = (url: string) => (URL.canParse(url) ? new URL(url).href : url)
+
 /** Whether a connection already goes to this address, and as this user. */
 export const hasAccess = (
   record: AgentConnection,
   { url, username }: Pick<SavedConnection, 'url' | 'username'>,
-) => url === record.connectionString && [record.username, record.savedUsername].includes(username)
+) =>
+  plainUrl(url) === plainUrl(record.connectionString) &&
+  [record.username, record.savedUsername].includes(username)
 
 export function takeAccess(record: AgentConnection, entry: SavedConnection) {
   const address = parseAgentUrl(entry.url)
