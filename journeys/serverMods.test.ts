@@ -70,6 +70,14 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   await app.sees('[mod-error] The server is locked')
 })
 
+test('what the header opens lies in front of the mod list', async ({ app, agent }) => {
+  await app.page.setViewportSize({ width: 1024, height: 768 })
+  await app.openServer(addDayz(agent, { 11: 'Alpha' }).id, 'Mods')
+  await app.sees('@Alpha')
+  await app.press('Feedback')
+  for (const field of ['Title *', 'Description *', 'Contact E-Mail']) await app.field(field).click()
+})
+
 test('a server mod is dragged, whichever way the agent counts places', async ({ app, agent }) => {
   const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta' })
   for (const [level, id] of [21, 22, 23, 24].entries())
