@@ -96,6 +96,8 @@ test('files are made, copied, renamed, moved and deleted, and nothing is replace
   await app.page.keyboard.press('Enter')
   await line(app, 'old').waitFor()
   await line(app, 'start.sh').waitFor() // the folder is still open
+  await app.page.keyboard.press('ArrowLeft') // closes it: the keys go on where the name was
+  await line(app, 'start.sh').waitFor({ state: 'detached' })
 
   await chooseFor(app, 'scripts', 'Delete')
   await app.press('Yes')
