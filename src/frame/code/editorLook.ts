@@ -16,6 +16,7 @@ export const EDITOR_THEME: editor.IStandaloneThemeData = {
     'editor.background': well,
     'editorGutter.background': well,
     'minimap.background': well,
+    'editorOverviewRuler.background': well, // long lines would show through beside the minimap
     'editorStickyScroll.background': well,
     'editorStickyScrollHover.background': floating,
     'editor.foreground': CHART_COLORS.tooltipTitleColor.dark,
