@@ -217,6 +217,21 @@ it.each(['server.running', 'server.start'])(
 )
 
 it.each([
+  ['server.stopped', 2, 'Server stopped'], // somebody else may have killed it
+  ['server.crashed', 1, 'Crashed server will be automatically restarted.'],
+])('says in words that a restart ended with %s', async (state, looks, reason) => {
+  connect('1.1.56')
+  getConnection('a')!.isAuthenticated = true
+  void useActionsStore().runServerRestart(server)
+  await answer('server_restart', ok)
+  for (let look = 0; look < looks; look++) {
+    await answer('server', { ...ok, server: { state } })
+    await vi.advanceTimersByTimeAsync(5_000)
+  }
+  expect(toasts()).toEqual([`Failed to restart server: ${reason}`])
+})
+
+it.each([
   ['is done when the agent has refused that', refused, []],
   ['follows it when the agent has begun it', ok, ['server_stop']],
 ])('a stop takes back the start that a restart owes, and %s', async (_case, reply, requests) => {

@@ -3,7 +3,7 @@ import { reasonOf } from '../asking/reasonOf'
 import { notify } from '../notifications/notificationService'
 import { notifyFailure } from '../notifications/notifyFailure'
 import type { Failure } from '../protocol/envelope'
-import type { ServerId } from '../protocol/servers'
+import type { ServerId, ServerState } from '../protocol/servers'
 import { aboutServer } from '../servers/about'
 import { translate } from '../texts/texts'
 
@@ -40,6 +40,13 @@ export function tellCalledOff({ agent, serverId, isQuiet }: Told, refusal?: Fail
   const about = aboutServer(agent, serverId)
   if (!isQuiet) notify({ type: 'info', about, title, text: reason, duration: UNTIL_CLOSED })
   return { status: 'called off', reason } as const
+}
+
+/** What became of a server that doesn't come back. */
+export function whyDown(state?: ServerState) {
+  if (state === 'server.crashed') return translate('ServerViewBase.crashed.autoRestart')
+  if (state === 'server.exited') return translate('ServerViewBase.exited.autoRestart')
+  return translate('ServerViewBase.notifications.serverStopped')
 }
 
 /** Answers the failure with its step. */

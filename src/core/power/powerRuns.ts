@@ -9,7 +9,14 @@ import { isStopping } from '../servers/serverStates'
 import { pause } from '../values/time'
 import type { ActionList, Server, ServerAction } from './actionList'
 import { askPower, startAgain } from './askPower'
-import { tellCalledOff, tellOutcome, tellStepFailure, UNTIL_CLOSED, type PowerStep } from './powerMessages'
+import {
+  tellCalledOff,
+  tellOutcome,
+  tellStepFailure,
+  UNTIL_CLOSED,
+  whyDown,
+  type PowerStep,
+} from './powerMessages'
 import { followRestart } from './restart'
 
 export interface ServerOperation {
@@ -230,7 +237,7 @@ export function createPowerRuns(
       if (state === 'called off')
         return cancellationOf(agent, serverId) ? CANCELLED : { status: 'called off' }
       // A server that runs on as before was never asked.
-      const error = record.state === 'server.running' ? 'lost' : (record.state?.replace('server.', '') ?? '')
+      const error = record.state === 'server.running' ? 'lost' : whyDown(record.state)
       return { status: 'error', error, details: '', step: 'restart' }
     }
   }
