@@ -68,7 +68,8 @@ test('a save that lost its answer is no failure, and what is read then counts ev
   await app.fill('Admin Password', 'geheim')
   agent.loseAnswer('server_gameconfig_write')
   await app.press('Save')
-  await app.sees('The agent did not answer in time. It may have done it all the same.')
+  const notice = app.page.getByRole('alert').filter({ hasText: 'It may have done it all the same.' })
+  await notice.getByText('Save Changes').waitFor() // the operator may be elsewhere by then
   await app.missesText(/^Admin password is empty/)
   await app.missesText(unsaved)
   expect(await app.page.getByRole('button', { name: 'Save', exact: true }).isEnabled()).toBe(true)

@@ -108,7 +108,7 @@ export function useGameConfigState(
     if (reply?.status !== 'ok') {
       // What may have been done is read again, and that tells.
       saveStatus.value = reply && !reply.mayBeDone ? 'error' : 'idle'
-      if (reply) tellFailure('Failed to save configuration', reply, { about })
+      if (reply) tellFailure('Failed to save configuration', reply, { about, act: 'actions.save_changes' })
       return
     }
     // What was edited, undone or redone during the write is still unsaved and can be taken back.

@@ -134,7 +134,11 @@ export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite
       const reply = await save()
       if (reply?.status === 'ok')
         notify({ type: 'success', title: t('ServerSettings.messages.configurationUpdated'), about })
-      else if (reply) notifyFailure('ServerSettings.messages.failedToUpdateConfiguration', reply, { about })
+      else if (reply)
+        notifyFailure('ServerSettings.messages.failedToUpdateConfiguration', reply, {
+          about,
+          act: 'actions.save_changes',
+        })
       if (reply?.status === 'ok' || reply?.mayBeDone) await reloadConfig()
     })
   }

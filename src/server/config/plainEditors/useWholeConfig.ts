@@ -27,7 +27,8 @@ export function useWholeConfig(agent: string, server: string) {
     const reply = await stored.save(hotreload)
     const about = aboutServer(agent, server)
     if (reply?.status === 'ok') notify({ type: 'success', title: 'Game server configuration updated', about })
-    else if (reply) tellFailure('Failed to update game server configuration', reply, { about })
+    else if (reply)
+      tellFailure('Failed to update game server configuration', reply, { about, act: 'actions.save_changes' })
     processing.value = false
   }
 

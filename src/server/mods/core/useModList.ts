@@ -123,6 +123,7 @@ export function useModList(
 
   const { remove, isRemoving } = useRemoval(agent, server, {
     reload,
+    act: 'ViewSteamWorkshop.labels.removeMod',
     removed: mod => text('messages.modRemoved', { mod }),
     failed: (mod, error) => ({ title: text('messages.modFailedToRemove', { mod }), text: error }),
   })

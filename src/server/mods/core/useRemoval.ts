@@ -5,6 +5,7 @@ import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { ModId } from '@/core/protocol/mods'
 import { aboutServer } from '@/core/servers/about'
+import type { TextKey } from '@/core/texts/keys'
 
 /** Takes mods off a server, as many at a time as the operator is quick. */
 export function useRemoval(
@@ -12,10 +13,13 @@ export function useRemoval(
   server: string,
   {
     reload,
+    act,
     removed,
     failed,
   }: {
     reload: () => Promise<unknown>
+    /** What its button calls it. */
+    act: TextKey
     removed: (mod: ModId) => string
     failed: (mod: ModId, error: string) => { title: string; text?: string }
   },
@@ -32,7 +36,7 @@ export function useRemoval(
     if (reply.status === 'ok') notify({ type: 'success', about, title: removed(id) })
     else {
       const { title, text } = failed(id, reasonOf(reply))
-      tellFailure(title, reply, { reason: text, about })
+      tellFailure(title, reply, { reason: text, about, act })
     }
     await reload()
     removing.delete(key)

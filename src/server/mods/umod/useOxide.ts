@@ -14,6 +14,15 @@ type Message = keyof (typeof import('@/languages/en.json'))['ViewUmod']['message
 
 const LIMIT_MS = 10 * 60_000
 
+/** What the buttons call it. */
+const acts = {
+  plugin_manager_install: 'ViewUmod.labels.installOxide',
+  plugin_manager_update: 'ViewUmod.labels.updateOxide',
+  plugin_manager_uninstall: 'ViewUmod.labels.uninstallOxide',
+  plugin_manager_set_autoupdate: 'ViewUmod.labels.autoupdate',
+  plugin_manager_discover: 'ViewUmod.labels.discoverTitle',
+} as const
+
 /** The plug-in framework of a server. One thing is done to it at a time, also when the tab was left meanwhile. */
 export function useOxide(
   agent: string,
@@ -56,7 +65,12 @@ export function useOxide(
       // Asked again after a lost connection, the agent refuses what it has done already.
       isSuccess = reply.status === 'ok' || (reply.wasRepeated && isDone !== undefined && (await is(isDone)))
       if (reply.status === 'error' && !isSuccess) {
-        notifyFailure(`ViewUmod.messages.${failed}`, reply, { names: { ...parameters }, about, duration: 0 })
+        notifyFailure(`ViewUmod.messages.${failed}`, reply, {
+          names: { ...parameters },
+          about,
+          duration: 0,
+          act: acts[action],
+        })
         return
       }
       const [message, values] = done(reply.status === 'ok' ? reply : undefined)
