@@ -62,6 +62,11 @@ test('backups are made, restored and deleted, and a refusal gives its reason', a
   await app.sees('Deleted 1 of 2. 1 failed.')
   await app.sees('1 selected')
   expect(server.backups.map(({ id }) => id)).toEqual([NEWEST, NEWEST - 2 * HOUR_MS])
+
+  agent.loseAnswer('delete_backup')
+  await app.press('Delete selected')
+  await app.press('Yes')
+  await app.missesText('1 selected') // nobody could delete it once more
 })
 
 test('a restore that the operator leaves is still shown, and nothing else begins on its server', async ({

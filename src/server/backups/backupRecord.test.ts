@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { fileNamesOf, isCloseToDelete, lineOf } from './backupRecord'
+import { fileNamesOf, isCloseToDelete, lineOf, withoutGone } from './backupRecord'
 
 it('sums up what a backup holds', () => {
   const entries = [
@@ -20,4 +20,12 @@ it.each([
   [0, 0, true],
 ])('a backup of %s days that is kept for %s will soon go: %s', (age, keepDays, isClose) => {
   expect(isCloseToDelete(0, keepDays, age * 86_400_000)).toBe(isClose)
+})
+
+it.each([
+  ['on the only page', true, ['7']],
+  ['on the first of several pages', false, ['7', 3]],
+])('ticked backups stay ticked until they are gone %s', (_case, isWhole, left) => {
+  const newest = [9, 7, 5].map(id => lineOf({ id }))
+  expect(withoutGone<string | number>([8, '7', 3], newest, isWhole)).toEqual(left)
 })

@@ -31,6 +31,19 @@ export function lineOf(record: BackupRecord): BackupLine {
   }
 }
 
+/**
+ * The ticked backups without those that the newest page shows to be gone: the answer to their deletion was lost, or others
+ * have deleted them. With `isWhole` there is no further page.
+ */
+export function withoutGone<Id extends string | number>(
+  ticked: readonly Id[],
+  newest: readonly BackupLine[],
+  isWhole: boolean,
+) {
+  const oldest = isWhole ? -Infinity : Math.min(...newest.map(({ time }) => time))
+  return ticked.filter(id => Number(id) < oldest || newest.some(backup => backup.id === String(id)))
+}
+
 /** The agent keeps backups for some days and deletes them on the last. */
 export const isCloseToDelete = (ms: number, keepDays: unknown, now: number) =>
   keepDays !== undefined && keepDays !== null && (now - ms) / DAY >= Number(keepDays) - 1
