@@ -17,6 +17,7 @@ test('an operator starts a server from its card, restarts it slowly, and kills i
   agent,
 }) => {
   const dayz = agent.addServer({ name: 'Chernarus', record: warned(30) })
+  const other = agent.addServer()
   await openDashboard(app)
   const card = app.within('Chernarus')
   await card.press('Start')
@@ -27,13 +28,16 @@ test('an operator starts a server from its card, restarts it slowly, and kills i
     .poll(() => pressAgain(card.root.getByRole('button', { name: 'Restart' }), agent, 'server_stop'))
     .toBe(1)
   await card.sees(/Restart: [12]\d/)
+  await app.press('Start All')
+  await app.sees('Start All: 1 started, 0 failed') // a restart that is under way is no failure
   await expect
     .poll(() => pressAgain(card.root.getByRole('button', { name: 'Kill' }), agent, 'server_kill'))
     .toBe(1)
   await app.sees('Server server-1 killed successfully')
   await card.sees('Stopped')
   await expect.poll(() => dayz.state).toBe('server.stopped')
-  expect(agent.requestsFor('server_start')).toHaveLength(1) // whoever kills a server wants it down
+  // Whoever kills a server wants it down.
+  expect(agent.requestsFor('server_start').map(({ server }) => server)).toEqual([dayz.id, other.id])
 })
 
 /** A press on a button that has just taken another's place doesn't count, so an operator presses again. */

@@ -34,8 +34,9 @@ export const mayBulk = (agent: string, act: BulkAct, server: ServerId) =>
 export async function runBulk(agent: string, act: BulkAct, operations: readonly ServerOperation[]) {
   if (underWay.has(agent)) return
   const actions = useActionsStore()
-  // What was asked of a single server before, and is still under way, has a message of its own.
-  const isAsked = (serverId: ServerId) => actions.actionFor(agent, serverId)?.type === `server.${act}`
+  // What was asked of a single server before, and is still under way, has a message of its own. A restart ends in a start.
+  const asked = act === 'start' ? ['server.start', 'server.restart'] : [`server.${act}`]
+  const isAsked = (serverId: ServerId) => asked.includes(actions.actionFor(agent, serverId)?.type ?? '')
   const allowed = operations.filter(({ serverId }) => mayBulk(agent, act, serverId) && !isAsked(serverId))
   if (!allowed.length) return
   underWay.set(agent, act)
