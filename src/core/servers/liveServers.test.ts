@@ -60,6 +60,28 @@ it('asks once for all who show a server, and lets go of it with the last', async
   expect(findLiveServer('a', 7)).toBeUndefined()
 })
 
+it('asks for the version of a game that has started, also when its players are pushed without it', async () => {
+  const screen = effectScope()
+  const live = screen.run(() => useLiveServer('a', 7))!
+  await vi.advanceTimersByTimeAsync(0)
+  await answer('server', record({ id: 7, state: 'server.stopped' }))
+
+  push({ state: 'server.running' })
+  await vi.advanceTimersByTimeAsync(0)
+  await answer('server_a2s', { status: 'error', error: 'a2s-error', details: 'Still starting' })
+  push({ a2s: { players: 4 } })
+  await vi.advanceTimersByTimeAsync(5_000)
+  await answer('server', record({ id: 7, state: 'server.running' }))
+  await answer('server_a2s', { status: 'ok', parameters: { response: { Players: 4, Version: '1.28' } } })
+  expect(live.meta).toMatchObject({ status: true, playerCount: 4, gameVersion: '1.28' })
+
+  push({ a2s: { players: 5 } })
+  await vi.advanceTimersByTimeAsync(5_000)
+  await answer('server', record({ id: 7, state: 'server.running' }))
+  expect(count('server_a2s')).toBe(0)
+  screen.stop()
+})
+
 it('takes no older answer after a newer one, and knows when the server is gone', async () => {
   const { live, letGo } = holdServer('a', 7)
   void live.refresh()

@@ -56,6 +56,8 @@ interface Entry {
   /** Answers can overtake each other: when the last one that counted was asked for, in `moments`. */
   takenAt: number
   isAskingGame: boolean
+  /** During this run the game has answered a question itself. */
+  hasAnswered: boolean
   upkeep: EffectScope
   polling?: EffectScope
 }
@@ -160,6 +162,7 @@ function openEntry(key: string, agent: string, server: ServerId): Entry {
     changedAt: 0,
     takenAt: 0,
     isAskingGame: false,
+    hasAnswered: false,
     upkeep: effectScope(true),
   }
   entries.set(key, entry)
@@ -212,7 +215,7 @@ function setRecord(entry: Entry, record: ServerRecord) {
   const isRunning = record.state === 'server.running'
   if (isRunning === wasRunning) return
   if (!isRunning) {
-    live.hasFigures = live.wasAsked = false
+    live.hasFigures = live.wasAsked = entry.hasAnswered = false
     live.meta = { ...unknownMeta, gameVersion: live.meta.gameVersion }
   } else if (!isFirst) void renewTopic(live.agent, live.server)
 }
@@ -262,18 +265,20 @@ async function refresh(entry: Entry): Promise<Failure | undefined> {
 const isOvertaken = ({ live, early, changedAt }: Entry, answer: ServerRecord, askedAt: number) =>
   askedAt < changedAt && (live.record !== undefined || !isSamePhase(answer, early))
 
-/** Players, map and game version, unless the agent pushes them anyway. */
+/** Players, map and game version. What the agent pushes may lack the version, so the game is asked once in each run. */
 async function askGame(entry: Entry) {
   const { live } = entry
   const isRunning = () => live.record?.state === 'server.running'
-  const isPushed = Date.now() - entry.playersPushedAt < 2 * POLL_MS
-  if (!isRunning() || live.isMute || entry.isAskingGame || (isPushed && live.meta.status)) return
+  const isPushed = () => live.meta.status === true && Date.now() - entry.playersPushedAt < 2 * POLL_MS
+  if (!isRunning() || live.isMute || entry.isAskingGame || (isPushed() && entry.hasAnswered)) return
   const query = { server: live.server, query: 'server_info' } as const
   entry.isAskingGame = true
   const reply = await askAgent(live.agent, 'server_a2s', query, QUERY_TIMEOUT_MS)
   entry.isAskingGame = false
   if (!isRunning()) return
   live.wasAsked = true
-  if (reply.status === 'ok') live.meta = metaFromQuery(live.meta, reply)
-  else if (isRefused(reply)) live.meta = { ...live.meta, status: false }
+  if (reply.status === 'ok') {
+    entry.hasAnswered = true
+    live.meta = metaFromQuery(live.meta, reply)
+  } else if (isRefused(reply) && !isPushed()) live.meta = { ...live.meta, status: false }
 }
