@@ -169,6 +169,49 @@ test('what the forms of events and spawns do not show survives a change', async 
   expect(server.files.text(`${DB}/events.xml`)).toContain('<event name="Wolf">\n\t\t<nominal>0</nominal>')
 })
 
+test('a form of many events or spawns shows its fields wherever it is scrolled to, also after a search', async ({
+  app,
+  agent,
+}) => {
+  const entries = (tag: string) =>
+    Array.from({ length: 300 }, (_, at) => `<${tag} name="${at % 3 ? 'Bear' : 'Wolf'}${at}"/>`).join('')
+  const server = agent.addServer({
+    title: 'dayz_pc',
+    files: {
+      [`${DB}/events.xml`]: `<events>${entries('event')}</events>`,
+      [`${DB}/cfgspawnabletypes.xml`]: `<spawnabletypes>${entries('type')}</spawnabletypes>`,
+    },
+  })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, DB)
+  for (const [file, search] of [
+    ['events.xml', 'Search events...'],
+    ['cfgspawnabletypes.xml', 'Search item class...'],
+  ] as const) {
+    await openFile(app, file)
+    const names = app.page.getByRole('textbox', { name: 'Name', exact: true })
+    const { x, y } = (await names.nth(5).boundingBox())!
+    const hasFieldsThere = () =>
+      app.page.evaluate(
+        point =>
+          !!document
+            .elementFromPoint(...point)
+            ?.closest('tr, article')
+            ?.querySelector('input'),
+        [x, y] as const,
+      )
+
+    await app.fill(search, 'Bear')
+    await app.page.mouse.move(x, y)
+    await app.page.mouse.wheel(0, 4_000)
+    await expect.poll(hasFieldsThere).toBe(true)
+    await app.fill(search, '')
+    await expect.poll(hasFieldsThere).toBe(true)
+    await app.page.mouse.wheel(0, 20_000)
+    await expect.poll(() => names.last().inputValue()).toBe('Bear299')
+  }
+})
+
 test('a broken economy file says why, and is mended as text', async ({ app, agent }) => {
   const server = agent.addServer({
     title: 'dayz_pc',
