@@ -10,16 +10,22 @@ export function useGrowingList<Item>(items: Readonly<Ref<readonly Item[]>>) {
 
   function grow() {
     cancelAnimationFrame(frame)
-    // A list that a search made short begins anew when it is long again.
-    if (items.value.length <= STEP) limit.value = STEP
-    else if (limit.value < items.value.length) frame = requestAnimationFrame(growOn)
+    if (limit.value < items.value.length) frame = requestAnimationFrame(growOn)
   }
   function growOn() {
     limit.value += STEP
     grow()
   }
 
-  watch(() => items.value.length, grow, { immediate: true })
+  watch(
+    () => items.value.length,
+    (length, before = 0) => {
+      // A list that a search made shorter goes on from there when it is long again.
+      if (length > before + STEP) limit.value = Math.max(STEP, Math.min(limit.value, before))
+      grow()
+    },
+    { immediate: true },
+  )
   onScopeDispose(() => cancelAnimationFrame(frame))
 
   return computed(() => items.value.slice(0, limit.value))
