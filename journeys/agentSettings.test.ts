@@ -183,11 +183,11 @@ test('Steam asks for the code that it has mailed', async ({ app, agent }) => {
     { username: 'velmora', password: 'simulated-steam' },
     { username: 'velmora', auth_code: 'F7K2' },
   ])
-  const status = agent.hold('steam_status')
+  const signOut = agent.hold('steam_forget')
   await app.press('Sign out')
   await app.press('Sign in')
   await app.fill('Username', 'night')
-  status.release()
+  signOut.release()
   await app.sees('Not signed in')
   expect(await app.field('Username').inputValue()).toBe('night')
 })

@@ -114,7 +114,7 @@ export function useSteamAccount(agent: string) {
         failure.value = steamReason(reply)
         return fail(reply)
       }
-      form.value = emptyForm()
+      if (!isFormOpen.value) form.value = emptyForm() // else somebody types in it by now
       outcome.value = undefined // even if the agent can't say what holds now
       await readStatus()
     })
