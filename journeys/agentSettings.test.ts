@@ -222,11 +222,11 @@ test('a plug-in that arrives brings its tab', async ({ app, agent }) => {
   const outcome = app.page.getByText('steamdownloader updated to 1.4.0.')
   await expect.poll(() => outcome.count()).toBe(2) // there, and wherever the operator is
 
-  agent.plugins[0]!.version = '1.3.0'
   const download = agent.hold('plugin_download')
   await app.press('Plugin actions: steamdownloader')
   await app.press('Update')
   await agent.received('plugin_download', 2)
+  agent.plugins[0]!.version = '1.3.0'
   await app.open('/')
   await app.openAgent('settings')
   await app.press('Plugins')
@@ -264,7 +264,7 @@ describe('with the firewall of a Linux host', () => {
 
     await app.rowWith('Web panel').press('Edit')
     const edit = app.within('Edit Firewall Rule')
-    await edit.fill('Comment / identity', 'Panel')
+    await edit.fill('Comment / identity', 'Night watch')
     await edit.fill('Remote address', '')
     await edit.press('Save Changes')
     const question = app.within('Confirm Firewall Rule Update')
@@ -274,11 +274,11 @@ describe('with the firewall of a Linux host', () => {
     await question.press('Confirm Update')
     await app.sees('Firewall rule updated')
     expect(agent.requestsFor('firewall_rule_update')).toMatchObject([
-      { name: 'Web panel', description: 'Panel', remote_addr: '', local_port: '443' },
+      { name: 'Web panel', description: 'Night watch', remote_addr: '', local_port: '443' },
     ])
-    await app.rowWith('Panel').press('Delete')
+    await app.rowWith('Night watch').press('Delete')
     await app.within('Delete Firewall Rule').press('Confirm Delete')
-    await app.missesText('Panel')
+    await app.missesText('Night watch')
     expect(agent.firewallRules).toHaveLength(1)
   })
 

@@ -13,7 +13,8 @@ export const firewallActions: ActionsOf<FirewallActions> = {
   },
 
   firewall_rule_update({ name, ...changes }, { agent }) {
-    Object.assign(find(agent, name), changes)
+    const rule = Object.assign(find(agent, name), changes)
+    if (agent.host.os === 'linux') rule.name = rule.description // the comment is all that names it there
   },
 
   firewall_rule_delete({ name }, { agent }) {
