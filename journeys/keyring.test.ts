@@ -7,6 +7,7 @@ const LOCKED = "The system's keyring is locked or missing, so the password can't
 /** Two agents whose passwords lie encrypted, as the host stores them. */
 const test = base
   .extend('storedPassword', async ({ keyring, agent }) => {
+    keyring.isLocked = false // as an earlier test may have left it
     const encrypted = await keyring.encrypt(agent.credentials.password)
     return encrypted.toString('base64')
   })
