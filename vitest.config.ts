@@ -14,6 +14,7 @@ export default defineConfig({
         test: {
           name: 'rules',
           include: ['src/**/*.test.ts', 'simulator/**/*.test.ts', 'scripts/**/*.test.ts'],
+          testTimeout: 20_000, // a busy machine takes seconds to hash a PIN or to read a long text
         },
       },
       {

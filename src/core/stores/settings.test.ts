@@ -108,7 +108,7 @@ it('unlocks with the digits that an earlier version stored, and keeps them no lo
   const { store, page } = await openSettings({ security: { pin: '271828' } })
   expect(await store.matchesPin('271829')).toBe(false)
   expect(await store.matchesPin('271828')).toBe(true)
-  await vi.waitFor(() => expect(page.read(SETTINGS)?.security.pin).toHaveProperty('salt'))
+  await vi.waitFor(() => expect(page.read(SETTINGS)?.security.pin).toHaveProperty('salt'), 10_000)
   expect(JSON.stringify([page.read(SETTINGS), store.exportSettings().data])).not.toContain('271828')
   expect(await store.matchesPin('271829')).toBe(false)
   expect(await store.matchesPin('271828')).toBe(true)
