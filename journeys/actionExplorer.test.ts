@@ -2,7 +2,7 @@ import { expect, test } from './harness/test'
 
 test('a developer sends any action with its parameters, lists among them', async ({ app, agent }) => {
   await app.openAgent()
-  await expect.poll(() => app.page.url()).toMatch(/#\/agent\/game-host$/)
+  await app.sees('Game Titles') // the sidebar knows the agent
   agent.refuse('list_actions', 'busy', 'Ask again later', { times: 1 })
   await app.page.keyboard.press('F6')
   await app.sees('Ask again later')

@@ -1,7 +1,7 @@
 import { readFile, rename, writeFile } from 'node:fs/promises'
 import { createServer, type AddressInfo, type Server } from 'node:net'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startAgent } from '../simulator/agent/agent'
 import { OutsideServices } from '../simulator/outside'
 import { AccountService } from '../simulator/services/accountService'
@@ -99,10 +99,10 @@ test('each save in an external program comes back once', async ({ onTestFinished
   const [file] = opened as [string]
   expect(await readFile(file, 'utf8')).toBe('old')
   await writeFile(file, 'in place')
-  await vi.waitFor(async () => expect(await heard()).toEqual(['in place']), 3_000)
+  await expect.poll(heard).toEqual(['in place'])
   await writeFile(`${file}.new`, 'by renaming')
   await rename(`${file}.new`, file)
-  await vi.waitFor(async () => expect(await heard()).toEqual(['in place', 'by renaming']), 3_000)
+  await expect.poll(heard).toEqual(['in place', 'by renaming'])
 
   await manager!.stop()
   await expect(readFile(file)).rejects.toThrow('ENOENT')
@@ -159,7 +159,7 @@ test('an operator signs in with the browser, stays signed in over a restart and 
       page.desktopAPI.onOAuthFlowStatus(({ status }) => page.heard.push(status))
       await page.desktopAPI.startOAuthFlow()
     })
-    await vi.waitFor(async () => expect(await inPage(page => page.heard)).toEqual(['waiting', 'success']))
+    await expect.poll(() => inPage(page => page.heard)).toEqual(['waiting', 'success'])
 
     await manager!.stop()
     await start(options)

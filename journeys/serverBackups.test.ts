@@ -40,7 +40,11 @@ test('backups are made, restored and deleted, and a refusal gives its reason', a
 
   server.files.write('a.txt', 'changed')
   const restore = app.rowWith(String(NEWEST)).root.getByRole('button', { name: 'Restore' })
-  await restore.press('Enter')
+  const pressRestore = async () => {
+    await restore.click({ trial: true }) // a key doesn't wait until the button is free again
+    await restore.press('Enter')
+  }
+  await pressRestore()
   await app.page.getByRole('alertdialog').press('Escape')
   // Whoever works by keyboard goes on where the question came up.
   await expect.poll(() => restore.evaluate(button => button === document.activeElement)).toBe(true)
@@ -49,7 +53,7 @@ test('backups are made, restored and deleted, and a refusal gives its reason', a
   await app.sees('Backup restored')
   expect(server.files.text('a.txt')).toBe('a')
 
-  await restore.press('Enter')
+  await pressRestore()
   server.setState('server.start') // by a colleague, while the question is open
   await app.press('Yes')
   await app.sees('The server is in use.')

@@ -91,11 +91,12 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
 
     const picking = page.waitForEvent('filechooser')
     await app.press('Import Agents')
+    const visits = agent.requestsFor('whoami').length
+    const reloaded = page.waitForEvent('load')
     await (await picking).setFiles({ name: 'agents.txt', mimeType: 'text/plain', buffer: exported })
     await app.sees('Successfully imported 1 agent(s).')
-    const visits = agent.requestsFor('whoami').length
     await app.sees('Reloading to apply imported agents...')
-    await page.waitForEvent('load')
+    await reloaded
     await app.openAgent()
     await agent.received('whoami', visits + 1)
   })

@@ -42,6 +42,7 @@ describe('without the host', () => {
   test('so does a tab, which opens when it is chosen again', async ({ app, agent }) => {
     app.expectError(/ExceptionHandler|Context/)
     const tab = /ServerEvents.*\.js/
+    await app.sees('Connect Agent')
     await app.page.route(tab, route => route.abort())
     await app.openServer(agent.addServer().id, 'Server Events')
     await app.sees('This screen could not be loaded.')

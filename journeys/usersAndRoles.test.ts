@@ -33,6 +33,7 @@ test('a new user gets a password that shows once, and roles one of which is refu
   await roles.press('Save')
   await app.sees('User "night-shift" assigned 1 roles')
   expect(agent.users.find('night-shift')!.roles).toEqual(['default', 'moderators'])
+  await app.sees('2 role(s)') // the list has been read again
 
   await app.press('night-shift')
   await roles.press('moderators')
