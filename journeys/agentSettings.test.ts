@@ -210,6 +210,24 @@ test('the status tells how a Steam sign-in ended whose answer was lost', async (
   expect(agent.requestsFor('steam_authorize')).toHaveLength(2)
 })
 
+test('another Steam account signs in as soon as the last one is out, although its status takes long', async ({
+  app,
+  agent,
+}) => {
+  agent.steam.accounts = [{ username: 'velmora', ready: true }]
+  await app.openAgent('settings')
+  await app.press('Steam')
+  await app.sees('Signed in')
+  agent.hold('steam_status', { times: 1 })
+  await app.press('Sign out')
+  await agent.received('steam_status', 2)
+  await app.press('Sign in')
+  await app.fill('Username', 'night')
+  await app.fill(/^Password/, 'simulated-steam')
+  await app.press('Sign in')
+  await app.sees('night (DE)')
+})
+
 test('a plug-in that arrives brings its tab', async ({ app, agent }) => {
   agent.plugins.length = 0
   await app.openAgent('settings')

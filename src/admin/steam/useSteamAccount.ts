@@ -116,7 +116,7 @@ export function useSteamAccount(agent: string) {
       }
       if (!isFormOpen.value) form.value = emptyForm() // else somebody types in it by now
       outcome.value = undefined // even if the agent can't say what holds now
-      await readStatus()
+      void readStatus() // the next sign-in needn't wait for it
     })
 
   const selfTest = () =>
