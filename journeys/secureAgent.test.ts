@@ -10,7 +10,8 @@ const test = base
   .extend('front', async ({ agent }, { onCleanup }) => {
     const front = createServer(await readCertificate('agent'), socket => {
       const inner = connect(agent.port, '127.0.0.1')
-      for (const end of [socket, inner]) end.on('error', () => {})
+      const breakOff = () => [socket, inner].forEach(end => end.destroy())
+      for (const end of [socket, inner]) end.on('error', breakOff)
       socket.pipe(inner).pipe(socket)
     })
     await new Promise<void>(done => front.listen(0, '127.0.0.1', done))
