@@ -52,6 +52,7 @@ afterEach(async () => {
   for (const end of endings) end()
   for (const [label, { websocket }] of websocketStore.connections) {
     dropConnection(label)
+    forgetRefusedSignIns(label)
     websocket?.close()
   }
   linkManagerStore(undefined)
