@@ -72,10 +72,10 @@ test('whoever comes back from a server finds the control center where it was scr
 }) => {
   for (let count = 0; count < 80; count++) agent.addServer({})
   await app.open('/control-center')
-  await app.sees('server-2')
   const scrolledTo = () =>
     app.page.evaluate(() => document.querySelector('main ul')?.parentElement?.scrollTop ?? 0)
-  await app.page.mouse.move(700, 500)
+  // Waits until it is drawn: nothing scrolls before.
+  await app.page.getByRole('article', { name: 'server-2', exact: true }).hover()
   await app.page.mouse.wheel(0, 1_500)
   await expect.poll(scrolledTo).toBe(1_500)
   await app.openServer('server-40')
@@ -274,8 +274,11 @@ test('pushed figures stand over polled ones, and a sample never names the server
   await app.open('/control-center')
   const card = app.within('Chernarus')
   await card.sees('31.4%')
-  push(dayz, 77.7, 12)
-  await card.sees('77.7%')
+  const isPushed = () => {
+    push(dayz, 77.7, 12) // heard by nobody until the agent knows who listens
+    return card.root.getByText('77.7%').isVisible()
+  }
+  await expect.poll(isPushed).toBe(true)
   await card.sees('12 / 60')
   await agent.received('server', agent.requestsFor('server').length + 1)
   await card.sees('77.7%')
