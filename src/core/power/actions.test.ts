@@ -219,6 +219,7 @@ it.each(['server.running', 'server.start'])(
 it.each([
   ['server.stopped', 2, 'Server stopped'], // somebody else may have killed it
   ['server.crashed', 1, 'Crashed server will be automatically restarted.'],
+  ['server.removed', 1, 'The server has been removed.'],
 ])('says in words that a restart ended with %s', async (state, looks, reason) => {
   connect('1.1.56')
   getConnection('a')!.isAuthenticated = true

@@ -46,6 +46,7 @@ export function tellCalledOff({ agent, serverId, isQuiet }: Told, refusal?: Fail
 export function whyDown(state?: ServerState) {
   if (state === 'server.crashed') return translate('ServerViewBase.crashed.autoRestart')
   if (state === 'server.exited') return translate('ServerViewBase.exited.autoRestart')
+  if (state === 'server.removed') return translate('ServerDeploy.run.removed')
   return translate('ServerViewBase.notifications.serverStopped')
 }
 
