@@ -24,6 +24,7 @@ test('an operator starts a server from its card, restarts it slowly, and kills i
   await app.sees('Server server-1 started successfully')
   await card.sees(/running/i)
 
+  const stop = agent.hold('server_stop')
   await expect
     .poll(() => pressAgain(card.root.getByRole('button', { name: 'Restart' }), agent, 'server_stop'))
     .toBe(1)
@@ -35,9 +36,14 @@ test('an operator starts a server from its card, restarts it slowly, and kills i
     .toBe(1)
   await app.sees('Server server-1 killed successfully')
   await card.sees('Stopped')
-  await expect.poll(() => dayz.state).toBe('server.stopped')
+  await app.press('Start All')
+  await app.sees('Start All: 1 started, 1 failed') // the restart that was killed starts nothing
+  stop.release()
+  await expect.poll(() => card.root.getByRole('button', { name: 'Start', exact: true }).count()).toBe(1)
+  expect(dayz.state).toBe('server.stopped')
   // Whoever kills a server wants it down.
-  expect(agent.requestsFor('server_start').map(({ server }) => server)).toEqual([dayz.id, other.id])
+  const started = agent.requestsFor('server_start').map(({ server }) => server)
+  expect(started).toEqual([dayz.id, other.id, other.id])
 })
 
 /** A press on a button that has just taken another's place doesn't count, so an operator presses again. */

@@ -34,9 +34,13 @@ export const mayBulk = (agent: string, act: BulkAct, server: ServerId) =>
 export async function runBulk(agent: string, act: BulkAct, operations: readonly ServerOperation[]) {
   if (underWay.has(agent)) return
   const actions = useActionsStore()
-  // What was asked of a single server before, and is still under way, has a message of its own. A restart ends in a start.
+  // What was asked of a single server before, and is still under way, has a message of its own. A restart ends in a
+  // start too, but nothing starts a server that was killed meanwhile.
   const asked = act === 'start' ? ['server.start', 'server.restart'] : [`server.${act}`]
-  const isAsked = (serverId: ServerId) => asked.includes(actions.actionFor(agent, serverId)?.type ?? '')
+  function isAsked(serverId: ServerId) {
+    const action = actions.actionFor(agent, serverId)
+    return !!action && asked.includes(action.type) && (act === 'stop' || !action.killed)
+  }
   const allowed = operations.filter(({ serverId }) => mayBulk(agent, act, serverId) && !isAsked(serverId))
   if (!allowed.length) return
   underWay.set(agent, act)
