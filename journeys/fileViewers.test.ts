@@ -209,6 +209,23 @@ test('a form of many events or spawns shows its fields wherever it is scrolled t
     await expect.poll(hasFieldsThere).toBe(true)
     await app.page.mouse.wheel(0, 20_000)
     await expect.poll(() => names.last().inputValue()).toBe('Bear299')
+
+    await app.fill(search, 'Wolf150')
+    const middle = app.page.getByRole('button', { name: 'Details of Wolf150' })
+    await middle.click()
+    await app.fill(search, 'Bear')
+    await app.fill(search, '')
+    for (const share of [0.25, 0.5]) {
+      await names.first().evaluate((field, share) => {
+        const list = field.closest('.overflow-auto')!
+        list.scrollTop = list.scrollHeight * share
+      }, share)
+      await expect.poll(hasFieldsThere).toBe(true)
+    }
+    await expect.poll(async () => Math.abs((await middle.boundingBox())!.y - y)).toBeLessThan(400)
+    await middle.press('Enter') // closes what was open as the search hid it
+    await app.page.keyboard.press('Tab')
+    expect(await app.page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('Wolf150')
   }
 })
 
