@@ -123,7 +123,7 @@ export function useModList(
 
   const { remove, isRemoving } = useRemoval(agent, server, {
     reload,
-    act: 'ViewSteamWorkshop.labels.removeMod',
+    act: texts === 'ViewPzomboid' ? 'ViewPzomboid.labels.removeMod' : 'ViewSteamWorkshop.labels.removeMod',
     removed: mod => text('messages.modRemoved', { mod }),
     failed: (mod, error) => ({ title: text('messages.modFailedToRemove', { mod }), text: error }),
   })
