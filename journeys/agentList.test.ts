@@ -61,6 +61,16 @@ test('agents come, move and go as another manager decides', async ({ app, agent 
   expect(await titles(app)).toEqual(['bravo', 'charlie'])
   await write('charlie', 'bravo')
   await expect.poll(() => titles(app)).toEqual(['charlie', 'bravo'])
+
+  const card = (name: string) => app.page.getByRole('article', { name, exact: true })
+  await card('bravo').hover()
+  await app.page.mouse.down()
+  await card('charlie').hover()
+  await write('alpha', 'charlie', 'bravo')
+  await card('alpha').hover()
+  await app.page.mouse.up()
+  await expect.poll(() => titles(app)).toEqual(['bravo', 'alpha', 'charlie']) // what was taken moves
+
   await write('bravo')
   await expect.poll(() => titles(app)).toEqual(['bravo'])
   expect(agent.sessions.size).toBe(1)
