@@ -265,7 +265,7 @@ async function refresh(entry: Entry): Promise<Failure | undefined> {
 const isOvertaken = ({ live, early, changedAt }: Entry, answer: ServerRecord, askedAt: number) =>
   askedAt < changedAt && (live.record !== undefined || !isSamePhase(answer, early))
 
-/** Players, map and game version. What the agent pushes may lack the version, so the game is asked once in each run. */
+/** Players, map and game version. What the agent pushes may lack the version, so each run's game has to answer once. */
 async function askGame(entry: Entry) {
   const { live } = entry
   const isRunning = () => live.record?.state === 'server.running'
