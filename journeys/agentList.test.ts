@@ -69,11 +69,13 @@ test('agents come, move and go as another manager decides', async ({ app, agent 
   await write('alpha', 'charlie', 'bravo')
   await card('alpha').hover()
   await app.page.mouse.up()
-  await expect.poll(() => titles(app)).toEqual(['bravo', 'alpha', 'charlie']) // what was taken moves
+  await app.sees('Moved bravo to new position')
+  expect(await titles(app)).toEqual(['bravo', 'alpha', 'charlie'])
+  await app.rowWith('alpha').sees('Connected')
 
   await write('bravo')
   await expect.poll(() => titles(app)).toEqual(['bravo'])
-  expect(agent.sessions.size).toBe(1)
+  await expect.poll(() => agent.sessions.size).toBe(1)
 })
 
 describe('with a hundred agents', () => {
