@@ -169,6 +169,35 @@ test('what the forms of events and spawns do not show survives a change', async 
   expect(server.files.text(`${DB}/events.xml`)).toContain('<event name="Wolf">\n\t\t<nominal>0</nominal>')
 })
 
+test('what is half typed stays while the list is scrolled', async ({ app, agent }) => {
+  const entries = (tag: string) =>
+    Array.from({ length: 300 }, (_, at) => `<${tag} name="Bear${at + 100}"/>`).join('')
+  const files = {
+    [`${DB}/cfgspawnabletypes.xml`]: `<spawnabletypes>${entries('type')}</spawnabletypes>`,
+    [`${DB}/events.xml`]: `<events>${entries('event')}</events>`,
+    [`${DB}/types.xml`]: `<types>${entries('type')}</types>`,
+  }
+  const server = agent.addServer({ title: 'dayz_pc', files })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, DB)
+  for (const path of Object.keys(files)) {
+    await openFile(app, path.slice(DB.length + 1))
+    const name = app.page.getByRole('textbox', { name: 'Name', exact: true }).nth(5)
+    await expect.poll(() => name.inputValue()).toBe('Bear105')
+    await name.click()
+    await app.page.keyboard.press('End')
+    await app.page.keyboard.type('_Po')
+    for (const way of [1, -1]) {
+      const before = await name.boundingBox()
+      await app.page.mouse.wheel(0, way * 1_500)
+      await expect.poll(() => name.boundingBox()).not.toEqual(before)
+    }
+    await app.page.keyboard.type('lar')
+    await app.press('Save')
+    await expect.poll(() => server.files.text(path)).toContain('name="Bear105_Polar"')
+  }
+})
+
 test('a form of many events or spawns shows its fields wherever it is scrolled to, also after a search', async ({
   app,
   agent,
@@ -200,6 +229,12 @@ test('a form of many events or spawns shows its fields wherever it is scrolled t
             ?.querySelector('input'),
         [x, y] as const,
       )
+
+    await app.page.getByRole('button', { name: /^Add (Type|Event)$/ }).focus()
+    await app.page.keyboard.press('Shift+Tab')
+    const nameAtFocus = () =>
+      app.page.evaluate(() => document.activeElement?.closest('tr, article')?.querySelector('input')?.value)
+    await expect.poll(nameAtFocus).toBe('Bear299')
 
     await app.fill(search, 'Bear')
     await app.page.mouse.move(x, y)
@@ -296,6 +331,7 @@ test('files that are no text show what is in them', async ({ app, agent }) => {
       'motd.txt': Buffer.from('Grüße', 'latin1'),
       'logo.png': Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex'),
       'a.mdmp': Buffer.from('MDMP\0\x01Exception code: 0xC0000005\0PID: 4711\0', 'latin1'),
+      'empty.mdmp': '',
       '17.json': '{"current_snapshot":{"files":{"a":1}},"new_snapshot":{"files":{"a":2,"b/c":1}}}',
     },
   })
@@ -315,6 +351,8 @@ test('files that are no text show what is in them', async ({ app, agent }) => {
   await app.sees('mission.sqm')
   await openFile(app, 'a.mdmp')
   await app.sees('STATUS_ACCESS_VIOLATION')
+  await openFile(app, 'empty.mdmp')
+  await app.sees('This crash dump is empty.')
   await openFile(app, '17.json')
   await app.sees('2 total changes')
 })

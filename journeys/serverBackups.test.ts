@@ -13,9 +13,15 @@ function fill(server: SimulatedServer, count: number) {
     server.backups.push(makeBackup(server, new Date(NEWEST - hour * HOUR_MS)))
 }
 
-test('an operator turns the pages of 120 backups', async ({ app, agent }) => {
+test('an operator turns the pages of 120 backups, and of what one holds', async ({ app, agent }) => {
   const server = agent.addServer({ files: { 'a.txt': 'a' } })
   fill(server, 120)
+  const { info } = server.backups[0]!
+  info.backup_entries = Array.from({ length: 250 }, (_, at) => ({
+    ...info.backup_entries[0]!,
+    original_filepath: `world/${at}.dat`,
+    backup_filepath: `${at}.gz`,
+  }))
   const id = (hour: number) => String(NEWEST - hour * HOUR_MS)
   await app.openServer(server.id, 'Backups')
   await app.sees('Showing 50 on page 1 of 3 (120 total)')
@@ -24,7 +30,11 @@ test('an operator turns the pages of 120 backups', async ({ app, agent }) => {
   await app.sees(id(50))
   await app.missesText(id(49))
   await app.press('First page (newest)')
-  await app.sees(id(0))
+  await app.rowWith(id(0)).press('Toggle details')
+  await app.page.getByRole('button', { name: /Next/ }).first().click()
+  await app.sees('Showing 101 to 200 of 250 entries')
+  await app.sees('world/100.dat')
+  await app.missesText('world/99.dat')
   await app.press('Last page (oldest)')
   await app.sees('Showing 20 on page 3 of 3 (120 total)')
   await app.sees(id(119))

@@ -4,7 +4,7 @@ import { useBackgroundReader, type ReadInBackground } from './useBackgroundReade
 
 /** What a reader makes of a viewed file, also after the file was read anew; or why it can't be read. */
 export function useReadContents<Content>(
-  contents: () => string | undefined,
+  contents: () => string,
   read: (readInBackground: ReadInBackground, text: string) => Promise<Content>,
 ) {
   const result = shallowRef<Content>()
@@ -17,7 +17,6 @@ export function useReadContents<Content>(
     async text => {
       const isLatest = ask()
       try {
-        if (!text) throw new Error('No raw contents provided')
         const found = await read(readInBackground, text)
         if (!isLatest()) return
         result.value = found
