@@ -29,10 +29,14 @@ export const treeOf = (entries: ListedEntry[], folderName = ''): FileTree =>
     folderName,
   )
 
-function findNode(tree: FileTree, path: string, separator: Separator): FileTreeNode | undefined {
+export function findNode(tree: FileTree, path: string, separator: Separator): FileTreeNode | undefined {
   const node = tree.find(node => node.path === path || path.startsWith(node.path + separator))
   return !node || node.path === path ? node : findNode(node.children ?? [], path, separator)
 }
+
+/** The paths of the folders that are being read. */
+export const loadingIn = (tree: FileTree): string[] =>
+  tree.flatMap(({ path, state, children = [] }) => (state === 'loading' ? [path] : loadingIn(children)))
 
 /** Changes one folder; an empty path is the server's own. Without that folder the tree stays as it is. */
 function changeFolder(

@@ -1,20 +1,23 @@
 import { effectScope } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
+import { withMovedNode, withoutNode } from './fileTree'
 import { useFileTree } from './useFileTree'
 
 const listFolder = vi.hoisted(() => vi.fn())
 vi.mock('@/core/servers/listFolder', () => ({ listFolder }))
 
-const scope = effectScope()
+let scope = effectScope()
 afterEach(() => {
   scope.stop()
+  scope = effectScope()
   vi.useRealTimers()
 })
+
+const entry = (path: string, isFolder: boolean) => ({ name: path, path, isFolder, entries: [] })
 
 it('reads a folder again that the agent was too slow for, although it refuses another one', async () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockReturnValue()
-  const entry = (path: string, isFolder: boolean) => ({ name: path, path, isFolder, entries: [] })
   const slow = { status: 'error', error: 'expired', details: '' }
   const answers: Record<string, object[]> = {
     top: [{ status: 'ok', entries: [entry('locked', true), entry('slow', true)] }],
@@ -28,4 +31,39 @@ it('reads a folder again that the agent was too slow for, although it refuses an
     { name: 'locked', state: 'failed' },
     { name: 'slow', children: [{ name: 'a.txt' }] },
   ])
+})
+
+it('asks again for what the operator has changed meanwhile, and not because a folder came', async () => {
+  const questions: { root?: string; answer: (...entries: object[]) => Promise<unknown> }[] = []
+  listFolder.mockImplementation(
+    (_agent, _server, { root }) =>
+      new Promise(resolve =>
+        questions.push({
+          root,
+          answer: async (...entries) => (resolve({ status: 'ok', entries }), await new Promise(setImmediate)),
+        }),
+      ),
+  )
+  const { tree, refresh } = scope.run(() => useFileTree('fra', 'dayz'))!
+  const [logs, mods, old] = [entry('logs', true), entry('mods', true), entry('old.txt', false)]
+  await questions[0]!.answer(logs, mods, old)
+
+  void refresh()
+  await questions[1]!.answer(entry('today.log', false)) // in "logs"
+  tree.value = withMovedNode(tree.value!, 'mods', { folder: '', name: 'addons' }, '/')
+  tree.value = withoutNode(tree.value, 'old.txt', '/')
+  await questions[2]!.answer() // "mods", which is gone
+  await questions[3]!.answer(logs, mods, old)
+  expect(tree.value).toMatchObject([
+    { name: 'addons', state: 'loading' },
+    { name: 'logs', children: [{ name: 'today.log' }] },
+  ])
+
+  expect(questions.slice(4).map(({ root }) => root)).toEqual(['addons', undefined])
+  await questions[4]!.answer(entry('a.pbo', false))
+  expect(tree.value).toMatchObject([{ name: 'addons', children: [{ name: 'a.pbo' }] }, { name: 'logs' }])
+
+  await questions[5]!.answer(entry('new.txt', false))
+  expect(tree.value).toMatchObject([{ name: 'new.txt' }])
+  expect(questions).toHaveLength(6)
 })

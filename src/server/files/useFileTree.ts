@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { useLatest } from '@/core/asking/useLatest'
 import { isPassing, useRepeats } from '@/core/asking/useRepeats'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -6,7 +6,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import { listFolder } from '@/core/servers/listFolder'
 import { separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
 import { pause } from '@/core/values/time'
-import { treeOf, withFolder, type FileTree } from './fileTree'
+import { findNode, loadingIn, treeOf, withFolder, type FileTree } from './fileTree'
 
 /** Before each try to read the tree; an agent may be busy or only just back. */
 const WAITS_MS = [0, 0, 2_000, 4_000]
@@ -14,6 +14,8 @@ const WAITS_MS = [0, 0, 2_000, 4_000]
 /** The files of a server: the top at once, then each of its folders by itself. */
 export function useFileTree(agent: string, server: string) {
   const tree = shallowRef<FileTree>()
+  /** Counts what others than this reading change in the tree. */
+  let changes = 0
   const failure = shallowRef<Failure>()
   const isRefreshing = ref(false)
   const separator = separatorOf(agent)
@@ -22,10 +24,26 @@ export function useFileTree(agent: string, server: string) {
   const folderRepeats = useRepeats()
   /** Folders that are asked for again. */
   const unread = new Set<string>()
+  /** Folders whose answer is awaited. */
+  const asked = new Set<string>()
   const life = new AbortController()
   onScopeDispose(() => life.abort())
   /** Counts the trees that were read, so that a folder which comes late isn't put into the next one. */
   let generation = 0
+
+  /** Asks again if the subject of the question was changed meanwhile: the answer may be older than that. */
+  async function ask(
+    wanted: Parameters<typeof listFolder>[2],
+    /** Undefined once it is gone. */
+    subject: () => unknown,
+    isAwaited: () => boolean,
+  ) {
+    for (;;) {
+      const before = subject()
+      const found = await listFolder(agent, server, wanted)
+      if (found.status !== 'ok' || [before, undefined].includes(subject()) || !isAwaited()) return found
+    }
+  }
 
   function load() {
     failure.value = undefined
@@ -40,7 +58,7 @@ export function useFileTree(agent: string, server: string) {
     for (const waitMs of WAITS_MS) {
       if (waitMs) await pause(waitMs, life.signal)
       if (!isLatest()) return
-      const top = await listFolder(agent, server, { levels: 1, timeoutMs: 5_000 })
+      const top = await ask({ levels: 1, timeoutMs: 5_000 }, () => changes, isLatest)
       if (!isLatest()) return
       if (top.status === 'ok') {
         show(top.entries)
@@ -49,7 +67,7 @@ export function useFileTree(agent: string, server: string) {
       }
 
       console.warn('Incremental tree loading failed, falling back to full load:', top.error)
-      const whole = await listFolder(agent, server, { timeoutMs: 60_000 })
+      const whole = await ask({ timeoutMs: 60_000 }, () => changes, isLatest)
       if (!isLatest()) return
       if (whole.status === 'ok') return show(whole.entries)
       last = whole
@@ -64,6 +82,7 @@ export function useFileTree(agent: string, server: string) {
     generation++
     folderRepeats.stop()
     unread.clear()
+    asked.clear()
     tree.value = treeOf(entries)
   }
 
@@ -72,15 +91,24 @@ export function useFileTree(agent: string, server: string) {
     unread.delete(path)
     const change = (found: Parameters<typeof withFolder>[3]) =>
       (tree.value = withFolder(tree.value ?? [], path, separator, found))
+    const folder = () => findNode(tree.value ?? [], path, separator)
     change({ state: 'loading' })
-    const found = await listFolder(agent, server, { root: path, timeoutMs: 15_000 })
+    asked.add(path)
+    const found = await ask({ root: path, timeoutMs: 15_000 }, folder, () => mine === generation)
     if (mine !== generation) return
+    asked.delete(path)
+    if (!folder()) return loadMoved()
     change(found.status === 'ok' ? found : { state: 'failed' })
     if (found.status === 'ok') return
     console.warn(`Failed to load directory ${path}:`, found.error)
     if (!isPassing(found)) return
     if (!unread.size) folderRepeats.noteReply(found, readUnread)
     unread.add(path)
+  }
+
+  /** A folder that got another path while it was read is still waiting there. */
+  function loadMoved() {
+    for (const path of loadingIn(tree.value ?? [])) if (!asked.has(path)) void loadFolder(path)
   }
 
   function readUnread() {
@@ -96,7 +124,7 @@ export function useFileTree(agent: string, server: string) {
     if (!isLatest()) return // the tab was left
     repeats.stop()
     isRefreshing.value = true
-    const found = await listFolder(agent, server, { timeoutMs: 15_000 })
+    const found = await ask({ timeoutMs: 15_000 }, () => changes, isLatest)
     if (!isLatest()) return
     isRefreshing.value = false
     if (found.status === 'ok') show(found.entries)
@@ -104,5 +132,21 @@ export function useFileTree(agent: string, server: string) {
   }
 
   void load()
-  return { tree, failure, separator, isRefreshing, load, loadFolder, refresh }
+  return {
+    /** A change to a tree that wasn't read yet makes none: it would look as if nothing else were there. */
+    tree: computed({
+      get: () => tree.value,
+      set(changed) {
+        if (changed === tree.value) return
+        changes++
+        if (tree.value) tree.value = changed
+      },
+    }),
+    failure,
+    separator,
+    isRefreshing,
+    load,
+    loadFolder,
+    refresh,
+  }
 }
