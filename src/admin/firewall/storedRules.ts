@@ -18,13 +18,19 @@ export async function askRules(agent: string, system: FirewallSystem) {
   return { status: 'ok' as const, rules }
 }
 
-/** Changes the rule that the agent knows as `name`. `listed` is that rule as it was just listed, if it is the only one. */
+/**
+ * Changes the rule that the agent knows as `name`. `listed` is that rule as it was just listed, if it is the only one. With
+ * another name it isn't remembered: a new rule may get the former one at once.
+ */
 export async function updateRule(
   agent: string,
+  system: FirewallSystem,
   { name, ...changes }: FirewallRule & { name: string },
   listed?: FirewallRule,
 ) {
   const reply = await askAgent(agent, 'firewall_rule_update', { name, ...changes }, FIREWALL_MS)
-  if (reply.status === 'ok' && listed) saves.add(`${agent}\n${name}`, listed, { ...listed, ...changes })
+  const saved = { ...listed, ...changes }
+  if (reply.status === 'ok' && listed && ruleIdentity(saved, system) === name)
+    saves.add(`${agent}\n${name}`, listed, saved)
   return reply
 }
