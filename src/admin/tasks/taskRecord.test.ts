@@ -1,6 +1,13 @@
 import { expect, it } from 'vitest'
 import type { ScheduledTask, TaskOperation } from '@/core/protocol/tasks'
-import { defaultOperationParams, mergeTasks, newTask, readTask, settingsOf } from './taskRecord'
+import {
+  defaultOperationParams,
+  mergeTasks,
+  newTask,
+  readTask,
+  settingsOf,
+  taskServerLabels,
+} from './taskRecord'
 
 const backup: TaskOperation = {
   code: 'backup.create',
@@ -54,4 +61,13 @@ it('takes a schedule only with its kind', () => {
     ...theirs,
     enabled: false,
   })
+})
+
+it('tells servers of one name apart', () => {
+  const named = (id: string, human_readable: string) => ({
+    id,
+    environment: { metadata: { human_readable } },
+  })
+  const servers = [named('a', 'Chernarus'), named('b', 'Chernarus'), named('c', 'Livonia'), { id: 'd' }]
+  expect([...taskServerLabels(servers).values()]).toEqual(['Chernarus (a)', 'Chernarus (b)', 'Livonia', 'd'])
 })

@@ -126,6 +126,14 @@ export const hasTarget = ({ taskType, serverId, operation, executor, file }: Tas
 
 export const isComplete = (draft: TaskDraft) => hasTarget(draft) && !!draft.schedule.trim()
 
-/** The server's name; its id when it isn't listed. */
-export const taskServerLabel = (servers: readonly ServerRecord[], id: string) =>
-  getServerDisplayName(servers.find(server => String(server.id) === id)) || id
+/** What servers are called in a list of them, by id: its name, and the id as well where another one has that name. */
+export function taskServerLabels(servers: readonly ServerRecord[]): ReadonlyMap<string, string> {
+  const names = servers.map(getServerDisplayName)
+  const shared = new Set(names.filter((name, place) => names.indexOf(name) !== place))
+  return new Map(
+    servers.map(({ id }, place) => {
+      const name = names[place]!
+      return [String(id), shared.has(name) ? `${name} (${id})` : name]
+    }),
+  )
+}

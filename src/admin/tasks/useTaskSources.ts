@@ -5,10 +5,13 @@ import { useLoad } from '@/core/asking/useLoad'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { TaskOperation } from '@/core/protocol/tasks'
 import { listServers } from '@/core/servers/listServers'
+import { taskServerLabels } from './taskRecord'
 
 /** What a task can be about. While a list is unknown it is empty, and its fault says why. */
 export interface TaskSources {
   servers: readonly ServerRecord[]
+  /** What they are called, by id. */
+  serverLabels: ReadonlyMap<string, string>
   operations: readonly TaskOperation[]
   areServersKnown: boolean
   areOperationsKnown: boolean
@@ -26,8 +29,10 @@ export function useTaskSources(agent: string) {
     reply => reply.parameters?.operations ?? [],
   )
 
+  const serverLabels = computed(() => taskServerLabels(servers.content.value ?? []))
   const sources = computed<TaskSources>(() => ({
     servers: servers.content.value ?? [],
+    serverLabels: serverLabels.value,
     operations: operations.content.value ?? [],
     areServersKnown: !!servers.content.value,
     areOperationsKnown: !!operations.content.value,
