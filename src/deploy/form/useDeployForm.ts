@@ -9,6 +9,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { evaluateWindowsInteractive, type InteractiveReadiness } from '@/core/servers/interactiveReadiness'
 import { listServers } from '@/core/servers/listServers'
+import { isSameName, separatorOf } from '@/core/servers/serverFiles'
 import { isServerId } from '@/core/servers/serverNames'
 import { useI18n } from '@/core/texts/texts'
 import { PUBLIC_BRANCH } from '@/core/titles/branches'
@@ -142,7 +143,7 @@ export function useDeployForm(agent: string) {
     const { servers, failure } = await askServers()
     if (!isLatest()) return
     if (failure) idCheck.value = { state: 'failed', failure }
-    else if (servers.some(server => String(server.id) === chosen))
+    else if (servers.some(({ id }) => isSameName(String(id), chosen, separatorOf(agent))))
       idCheck.value = { state: 'failed', fault: 'duplicate' }
     else {
       idCheck.value = { state: 'done' }
