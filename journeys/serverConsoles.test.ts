@@ -141,6 +141,16 @@ describe('on a Windows host', () => {
     rust.files.write('logs/VelmoraRustLogfile-2024-05-02T09-15-00.log', 'the newest\n')
     rust.files.write('logs/VelmoraRustLogfile-2024-05-01T10-00-00.log', 'older\n')
     await app.sees('the newest')
+    agent.refuse('server_filetree', 'file-error', '', { times: 1 })
+    await agent.received('server_filetree', agent.requestsFor('server_filetree').length + 1)
+    rust.files.write('logs/VelmoraRustLogfile-2024-05-03T07-00-00.log', 'the next run\n')
+    await app.sees('the next run')
+    expect(await shownLines(app)).toEqual(['the next run'])
+
+    await app.press('RCon')
+    await app.fill('RCon console', 'say hello')
+    await app.page.keyboard.press('Enter')
+    await app.sees('Done: say hello')
   })
 })
 

@@ -1,5 +1,6 @@
 import type { WholeNumber } from '@/core/protocol/envelope'
 import type { ServerRecord, ServerState } from '@/core/protocol/servers'
+import { TITLE_CATALOG, type TitleDefinition } from '@/core/titles/titleCatalog'
 import { isPlainObject } from '@/core/values/isPlainObject'
 import type { WebSocket } from 'ws'
 import type { SimulatedAgent } from './agent'
@@ -248,8 +249,11 @@ export class SimulatedServer {
     this.agent.publish(this.id, event, record)
   }
 
-  /** The game says something on its remote console. */
-  say(text: string) {
+  /** The game says something on its remote console. Rust wraps it in JSON. */
+  say(message: string) {
+    const title = Object.entries<TitleDefinition>(TITLE_CATALOG).find(([key]) => key === this.record.title)
+    const isWrapped = title?.[1].family === 'rust'
+    const text = isWrapped ? JSON.stringify({ Message: message, Identifier: 0 }) : message
     this.rconLog.push({ date: Date.now() / 1000, direction: 'out', payload: text })
     this.agent.publish(this.id, 'rcon.message', text)
   }

@@ -10,6 +10,9 @@ export class GrowingFile {
   /** Keeps the beginning of a character whose end is not written yet. */
   private decoder = new TextDecoder()
   private isLastLineOpen = false
+  private wasRead = false
+  /** More has come since it was first read, so somebody is still writing it. */
+  hasGrown = false
 
   /** The lines shown so far, and after them what is new in the file, whose contents come as Base64. */
   continue(shown: readonly string[], contents: string): readonly string[] {
@@ -20,6 +23,8 @@ export class GrowingFile {
       end = bytesFrom(contents, 0)
     }
     const added = end.subarray(this.seam.length)
+    this.hasGrown ||= this.wasRead && added.length > 0
+    this.wasRead = true
     if (!added.length) return shown
 
     const text = this.decoder.decode(added, { stream: true })

@@ -27,12 +27,16 @@ export interface LogFinder {
   file: Readonly<Ref<string | undefined>>
   find(): Promise<unknown>
   forget(): void
+  /** For games that begin a file with every run: puts a newer one in its place. What fails changes nothing. */
+  findNewer?(): Promise<unknown>
   /** It has given up: nothing is asked of the agent. */
   isResting?(): boolean
 }
 
-/** Keeps the path that `search` finds until it is told to forget it. */
-export function useLogFinder(search: () => Promise<string | undefined>): LogFinder {
+type Search = () => Promise<string | undefined>
+
+/** Keeps the path that `search` finds until it is told to forget it, or `searchNewest` finds another one. */
+export function useLogFinder(search: Search, searchNewest?: Search): LogFinder {
   const file = shallowRef<string>()
   const ask = useLatest()
   return {
@@ -45,6 +49,11 @@ export function useLogFinder(search: () => Promise<string | undefined>): LogFind
     forget() {
       ask() // what is on its way belongs to what is forgotten
       file.value = undefined
+    },
+    async findNewer() {
+      const known = file.value
+      const newest = await searchNewest?.()
+      if (newest && file.value === known) file.value = newest
     },
   }
 }

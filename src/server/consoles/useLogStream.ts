@@ -37,28 +37,38 @@ export function useLogStream(
   const wasRunning = shallowRef(isRunning.value)
   let shownFile = new GrowingFile()
 
-  async function look(gone: AbortSignal) {
+  async function look(gone: AbortSignal): Promise<void> {
     if (finder.isResting?.()) return
     if (!finder.file.value) await finder.find()
     const filepath = finder.file.value
     if (gone.aborted) return
     if (filepath) {
       const reply = await askFileContents(props.agent, props.server, filepath)
-      if (gone.aborted || (reply.status === 'error' && reply.error === 'unsent')) return
+      const isOver = gone.aborted || finder.file.value !== filepath
+      if (isOver || (reply.status === 'error' && reply.error === 'unsent')) return
       if (reply.status === 'error' && reply.error === 'too_long') {
         isStreaming.value = false
         isLogTooLong.value = true
         return
       }
       const contents = reply.status === 'ok' ? reply.parameters?.contents : undefined
-      if (contents !== undefined) lines.value = shownFile.continue(lines.value, contents)
+      const before = lines.value
+      if (contents !== undefined) lines.value = shownFile.continue(before, contents)
+      // After a restart it may be the last run's: the new one comes a little later.
+      if (lines.value === before && !shownFile.hasGrown) await finder.findNewer?.()
+      if (gone.aborted) return
+      if (finder.file.value !== filepath) return look(gone)
     }
     checkedAt.value = Date.now()
   }
 
-  function startAnew() {
+  function clear() {
     lines.value = []
     shownFile = new GrowingFile()
+  }
+
+  function startAnew() {
+    clear()
     isLogTooLong.value = false
     finder.forget()
   }
@@ -66,6 +76,7 @@ export function useLogStream(
   // A log that is read while the server is down would be the last run's, and stay in view during the next one.
   watch(isRunning, runs => (runs ? (wasRunning.value = true) : startAnew()))
   watch(() => source?.value, startAnew)
+  watch(finder.file, file => file && clear(), { flush: 'sync' })
 
   watch([isStreaming, isRunning, () => source?.value], ([streams, runs, from], _before, onCleanup) => {
     if (!streams || !runs) return

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowReactive, toRef } from 'vue'
 import type { Failure } from '@/core/protocol/envelope'
-import type { listFolder } from '@/core/servers/listFolder'
+import type { FolderListing, listFolder } from '@/core/servers/listFolder'
 import { useLatest } from '@/core/asking/useLatest'
 import { newestRustLog } from './rustLogs'
 
@@ -46,9 +46,16 @@ export function useRustLogs(list: () => ReturnType<typeof listFolder>, isAwaited
     if (listed.status !== 'ok') return retryLater(listed)
 
     forgetFailures()
-    const newest = newestRustLog(listed.entries.map(entry => entry.name))
-    state.file = listed.entries.find(entry => entry.name === newest)?.path
-    state.emptySearches = newest ? 0 : state.emptySearches + 1
+    state.file = newestIn(listed)
+    state.emptySearches = state.file ? 0 : state.emptySearches + 1
+  }
+
+  /** While a log is there already, nobody waits for another one: a failure doesn't count. */
+  async function findNewer() {
+    const known = state.file
+    const listed = await list()
+    const newest = listed.status === 'ok' ? newestIn(listed) : undefined
+    if (newest && state.file === known) state.file = newest
   }
 
   function retryLater(failure: Failure) {
@@ -97,6 +104,7 @@ export function useRustLogs(list: () => ReturnType<typeof listFolder>, isAwaited
     foundNothing,
     file: toRef(state, 'file'),
     find,
+    findNewer,
     reset,
     forget() {
       reset()
@@ -108,4 +116,9 @@ export function useRustLogs(list: () => ReturnType<typeof listFolder>, isAwaited
       foundNothing.value ||
       (!state.file && (nextRetry !== undefined || state.isRetrying)),
   }
+}
+
+function newestIn({ entries }: FolderListing) {
+  const newest = newestRustLog(entries.map(({ name }) => name))
+  return entries.find(({ name }) => name === newest)?.path
 }
