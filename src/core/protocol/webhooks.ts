@@ -10,7 +10,8 @@ export interface WebhookRecord {
   /** JSON text, unlike what is sent. */
   headers?: string
   payload?: string
-  retry?: boolean
+  /** Some agents list 1 or 0. */
+  retry?: boolean | number
   /** In seconds. */
   timeout?: number
 }

@@ -70,12 +70,14 @@ it('opens a stored hook without harming it', () => {
     event: 'server.started',
     headers: '{"Content-Type":"text/plain"}',
     payload: '{"a":1.0}',
+    retry: 1,
   }
   const draft = draftOf({ ...stored, filter: 'free text' })
   expect(settingsOf(draft)).toMatchObject({
     headers: { 'Content-Type': 'text/plain' },
     payload: '{"a":1.0}',
     filter: 'free text',
+    retry: true,
   })
   expect(draftOf({ ...stored, headers: 'damaged' }).headerRows).toEqual([])
   const all = draftOf({ id: 2, event: '*', category: '*', headers: '{"content-type":"text/plain"}' })

@@ -53,7 +53,7 @@ export function draftOf(hook: WebhookRecord): WebhookDraft {
     filter_type: hook.filter_type ?? null,
     headerRows: isWildcardWebhook(hook) ? ensureJsonContentTypeRow(rows) : rows,
     payload: openStoredPayload(hook.payload),
-    retry: hook.retry === true,
+    retry: !!hook.retry,
     timeout: hook.timeout ?? '',
     ...(isWildcardWebhook(hook) && wildcardWebhookFields()),
   }
@@ -78,7 +78,7 @@ export function withEvent(
   const { setAsidePayload, ...rest } = draft
   const definition = definitionOf(event, definitions)
   const filter_type = definition?.filter_type ?? null
-  const keepsFilter = definition?.allow_filter === true && filter_type === draft.filter_type
+  const keepsFilter = !!definition?.allow_filter && filter_type === draft.filter_type
   return {
     ...rest,
     event,

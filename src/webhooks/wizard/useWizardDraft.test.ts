@@ -29,6 +29,23 @@ it('has the usual payload ready when another event takes the place of all events
   expect(hook.payloadType.value).toBe('text')
 })
 
+it.each([
+  [['wildcard', 'text'], /^Server/, 'text/plain'],
+  [['text', 'wildcard', 'json'], /^\{"message"/, 'application/json'],
+  [['text', '*'], /^\{\}$/, 'application/json'],
+  [['text', '*', 'server.started'], /^Server/, 'text/plain'],
+])('of the choices %j, the last one decides what is sent', (choices, payload, type) => {
+  const hook = useWizardDraft(() => sources)
+  hook.chooseKind('other')
+  for (const choice of choices)
+    if (choice === 'json' || choice === 'text' || choice === 'wildcard') hook.choosePayloadType(choice)
+    else hook.chooseEvent(choice)
+  expect(hook.record()).toMatchObject({
+    payload: expect.stringMatching(payload),
+    headers: { 'Content-Type': type },
+  })
+})
+
 it('gives back what was typed before all events', () => {
   const hook = useWizardDraft(() => sources)
   hook.chooseKind('other')

@@ -18,7 +18,9 @@ const DEFAULT_PAYLOADS = {
 }`,
   text: 'Server {{server}} alert: {{event}} occurred at {{date_iso}}',
 }
-const CONTENT_TYPES = { json: 'application/json', text: 'text/plain' }
+const CONTENT_TYPES = { json: 'application/json', text: 'text/plain', wildcard: 'application/json' }
+
+const isUsual = (payload: string) => Object.values(DEFAULT_PAYLOADS).includes(payload)
 
 /** What the wizard has gathered so far. Each choice brings along what follows from it. */
 export function useWizardDraft(sources: () => WebhookSources) {
@@ -37,6 +39,8 @@ export function useWizardDraft(sources: () => WebhookSources) {
   })
 
   const change = (changes: Partial<WebhookDraft>) => (draft.value = { ...draft.value, ...changes })
+  const nameContentType = () =>
+    change({ headerRows: [{ key: 'Content-Type', value: CONTENT_TYPES[payloadType.value] }] })
   const firstServerEvent = () =>
     sources().definitions.find(({ category }) => category === 'server')?.event ?? ''
 
@@ -44,6 +48,7 @@ export function useWizardDraft(sources: () => WebhookSources) {
   function chooseEvent(event: string) {
     const next = withEvent(draft.value, event, sources().definitions)
     draft.value = { ...next, filter: [], payload: next.payload || DEFAULT_PAYLOADS[typedAs.value] }
+    nameContentType()
   }
 
   function chooseKind(chosen: WebhookKind) {
@@ -68,10 +73,10 @@ export function useWizardDraft(sources: () => WebhookSources) {
     const isOther = !comesBack && type !== typedAs.value
     typedAs.value = type
     if (comesBack || !draft.value.event) chooseEvent(firstServerEvent()) // and what was typed before all events
-    change({
-      payload: isOther || !draft.value.payload ? DEFAULT_PAYLOADS[type] : draft.value.payload,
-      headerRows: [{ key: 'Content-Type', value: CONTENT_TYPES[type] }],
-    })
+    // Nobody has typed the usual payload of the other type.
+    if (isOther || !draft.value.payload || isUsual(draft.value.payload))
+      change({ payload: DEFAULT_PAYLOADS[type] })
+    nameContentType()
   }
 
   /** What the agent is asked to create. A plain text goes out as it was typed, also when it looks like JSON. */
