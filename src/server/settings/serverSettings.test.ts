@@ -72,6 +72,15 @@ it.each<[string, ServerRecord, Partial<SettingsContext>, object]>([
     { try_interactive_execution: true, streaming: { enabled: true } },
   ],
   [
+    'as on or off what an agent lists as 1 or 0',
+    {
+      process: { try_interactive_execution: 1, streaming: { enabled: 1 } } as never,
+      environment: { eligible_for_update: 0 as never },
+    },
+    { features: { InteractiveProcess: true, ServerStreamingType: 2 } },
+    { try_interactive_execution: true, streaming: { enabled: true }, eligible_for_update: false },
+  ],
+  [
     'features that the manager does not know',
     { features: { other: { a: 1 } } },
     {},

@@ -223,10 +223,10 @@ export function configurationOf(settings: ServerSettings, context: SettingsConte
     }),
     ...(gates.retention && {
       metrics_retention: Math.max(1, Math.trunc(Number(process.metrics_retention)) || 1),
-      eligible_for_update: environment.eligible_for_update !== false,
+      eligible_for_update: !!(environment.eligible_for_update ?? true),
     }),
-    ...(gates.interactive && { try_interactive_execution: process.try_interactive_execution === true }),
-    ...(gates.consoleStreaming && { streaming: { enabled: process.streaming?.enabled === true } }),
+    ...(gates.interactive && { try_interactive_execution: !!process.try_interactive_execution }),
+    ...(gates.consoleStreaming && { streaming: { enabled: !!process.streaming?.enabled } }),
     priority_level: process.priority_level ?? null,
   }
 }

@@ -29,7 +29,7 @@ export function writeShareCode(
       title: nameOf(mod),
       folder: mod.folder,
       level: mod.level,
-      server_mod: mod.server_mod,
+      server_mod: !!mod.server_mod,
     })),
   }
   return toBase64(new TextEncoder().encode(JSON.stringify(document, null, 2)))

@@ -21,7 +21,7 @@ export function estimateRules(
   keys: readonly ListedEntry[],
 ) {
   const modSigns = mods
-    .filter(mod => mod.server_mod !== true)
+    .filter(mod => !mod.server_mod)
     .map(mod => String(mod.mod_id ?? '').length + nameOf(mod).length)
   const keySigns = filesOf(keys).map(path => path.replace('.bisign', '').length)
   return Math.ceil([...modSigns, ...keySigns].reduce((sum, signs) => sum + signs * GROWTH, FIXED_BYTES))

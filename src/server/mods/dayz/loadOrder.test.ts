@@ -3,7 +3,11 @@ import type { ServerModEntry } from '@/core/protocol/servers'
 import { changeGroup, dropOn, groupOf, stepTo } from './loadOrder'
 
 const client = (id: number, level: number): ServerModEntry => ({ mod_id: id, level }) // says nothing of its group
-const server = (id: number, level: number): ServerModEntry => ({ mod_id: id, level, server_mod: true })
+const server = (id: number, level: number): ServerModEntry => ({
+  mod_id: id,
+  level,
+  server_mod: (id > 7 ? true : 1) as boolean, // as some agents write it
+})
 const mods = [
   client(1, 0),
   client(2, 1),

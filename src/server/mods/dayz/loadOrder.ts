@@ -4,7 +4,7 @@ import { keyOf } from '../core/useLoadOrder'
 
 /** Mods that players load too, and those for the server alone, have an order each. */
 export const groupOf = (mods: Mods, isServerMod: boolean) =>
-  mods.filter(mod => (mod.server_mod === true) === isServerMod)
+  mods.filter(mod => !!mod.server_mod === isServerMod)
 
 const placeIn = (group: Mods, mod: ServerModEntry) => group.findIndex(other => keyOf(other) === keyOf(mod))
 
@@ -12,7 +12,7 @@ const countIn = (mods: Mods, place: number, isServerMod: boolean) =>
   isServerMod ? { inGroup: place, overAll: groupOf(mods, false).length + place } : undefined
 
 export function stepTo(mods: Mods, mod: ServerModEntry, step: 1 | -1): OrderChange | undefined {
-  const server_mod = mod.server_mod === true
+  const server_mod = !!mod.server_mod
   const group = groupOf(mods, server_mod)
   const place = placeIn(group, mod)
   if (!group[place + step]) return undefined
@@ -26,7 +26,7 @@ export function stepTo(mods: Mods, mod: ServerModEntry, step: 1 | -1): OrderChan
 
 /** Onto the place of another mod of its group. */
 export function dropOn(mods: Mods, mod: ServerModEntry, target: ServerModEntry): OrderChange {
-  const server_mod = mod.server_mod === true
+  const server_mod = !!mod.server_mod
   const place = placeIn(groupOf(mods, server_mod), target)
   const counted = countIn(mods, place, server_mod)
   return {
@@ -39,7 +39,7 @@ export function dropOn(mods: Mods, mod: ServerModEntry, target: ServerModEntry):
 
 /** To the end of the other group. */
 export function changeGroup(mods: Mods, mod: ServerModEntry): OrderChange {
-  const server_mod = mod.server_mod !== true
+  const server_mod = !mod.server_mod
   return {
     hierarchy: mods.length,
     server_mod,
