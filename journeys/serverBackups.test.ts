@@ -38,6 +38,11 @@ test('an operator turns the pages of 120 backups, and of what one holds', async 
   await app.press('Last page (oldest)')
   await app.sees('Showing 20 on page 3 of 3 (120 total)')
   await app.sees(id(119))
+
+  server.record.process!.backups!.target = 'nas'
+  await app.sees(/^nas: Backups have been enabled, but none were made yet/)
+  server.record.process!.backups!.target = 'local'
+  await app.sees('Showing 50 on page 1 of 3 (120 total)')
 })
 
 test('backups are made, restored and deleted, and a refusal gives its reason', async ({ app, agent }) => {

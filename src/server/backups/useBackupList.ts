@@ -30,6 +30,8 @@ export function useBackupList(agent: string, server: string, filter: () => Filte
   const repeats = useRepeats()
 
   const isFiltered = ref(false)
+  /** Where the shown ones lie. */
+  const location = ref<string>()
   /** Not known while only backups since some day are listed. */
   const totalPages = computed(() => (isFiltered.value ? 0 : Math.ceil(totalCount.value / pageSize.value)))
 
@@ -60,6 +62,7 @@ export function useBackupList(agent: string, server: string, filter: () => Filte
     page.value = number
     isMisplaced.value = found.isMisplaced
     isFiltered.value = filter().since !== undefined
+    location.value = filter().location
     if (found.total !== undefined && found.total !== '')
       totalCount.value = Number.parseInt(String(found.total), 10) || 0
     if (found.next) cursors.set(number + 1, found.next)
@@ -128,6 +131,7 @@ export function useBackupList(agent: string, server: string, filter: () => Filte
     hasNext,
     isMisplaced,
     isFiltered,
+    location,
     reload,
     openPage,
     openLast,
