@@ -16,7 +16,8 @@ function addDayz(agent: SimulatedAgent, names: Record<number, string>, id = 'day
 }
 
 function fillCatalogue(outside: OutsideServices, titles: Record<number, string>, key = 'dayz') {
-  const body = Object.entries(titles).map(([id, title]) => ({ id: Number(id), title, v: '2' }))
+  const idOf = key === 'pzomboid' ? String : Number // some catalogues write texts
+  const body = Object.entries(titles).map(([id, title]) => ({ id: idOf(id), title, v: '2' }))
   outside.replies[`GET /workshop/${key}.json`] = { body }
 }
 
@@ -321,9 +322,9 @@ test('Project Zomboid items are switched in parts, refreshed and imported', asyn
   agent,
   outside,
 }) => {
-  fillCatalogue(outside, { 51: 'Kitchens', 52: 'Backpacks', 53: 'Radio' }, 'pzomboid')
+  fillCatalogue(outside, { 51: 'Kitchens', 52: 'Backpacks', 53: 'Radio', 54: 'Lamps' }, 'pzomboid')
   const { subitems } = agent.mods
-  subitems.set('51', ['Stoves', 'Ovens']).set('52', ['Bags'])
+  subitems.set('51', ['Stoves', 'Ovens']).set('52', ['Bags']).set('54', ['Torches'])
   agent.mods.add(51, { title: 'pzomboid', name: 'Kitchens' })
   agent.mods.read(51)
   const server = agent.addServer({
@@ -352,6 +353,13 @@ test('Project Zomboid items are switched in parts, refreshed and imported', asyn
   await app.press('Yes')
   await expect.poll(() => server.record.mods?.[0]?.metadata).toBe('["Ovens","Grills"]')
 
+  await app.press('Add Workshop Mod')
+  const catalogue = app.within('Mod Management')
+  await catalogue.rowWith('Lamps').press('Add')
+  await catalogue.press('Download and add mods')
+  await app.sees('Lamps installed')
+  await catalogue.press('Close')
+
   await app.press('Share Modlist')
   await app.press('Import Cleartext IDs')
   await app.fill(/Paste Steam Workshop IDs/, '51;53\n52')
@@ -361,5 +369,5 @@ test('Project Zomboid items are switched in parts, refreshed and imported', asyn
   await app.press('Yes')
   await app.sees('Failed to add mod Radio (53): [mod-error] The mod has no subitems')
   await app.sees('1 added, 1 failed (1 skipped)')
-  expect(orderOf(server)).toEqual([51, 52])
+  expect(orderOf(server)).toEqual([51, 54, 52])
 })
