@@ -1,6 +1,5 @@
 import type { SimulatedAgent } from '../simulator/agent/agent'
 import type { OutsideServices } from '../simulator/outside'
-import type { App } from './harness/app'
 import { expect, test } from './harness/test'
 
 test.override('mode', 'browser')
@@ -24,12 +23,6 @@ function fillCatalogue(outside: OutsideServices, titles: Record<number, string>,
 const orderOf = ({ record }: { record: { mods?: { mod_id: unknown }[] } }) =>
   record.mods?.map(mod => mod.mod_id)
 
-/** That of a double click: the first one was the last press. */
-async function secondClick({ page }: App) {
-  await page.mouse.down({ clickCount: 2 })
-  await page.mouse.up({ clickCount: 2 })
-}
-
 test('an operator puts mods in order by arrow, key and drag, also while searching', async ({
   app,
   agent,
@@ -45,7 +38,7 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   await app.rowWith('@Beta').press('Move up in load order')
   await expect.poll(() => orderOf(server)).toEqual([11, 13, 12, 14])
   await app.page.locator('li:has-text("@Beta") + li:has-text("@Delta")').waitFor()
-  await secondClick(app) // on the arrow of Delta, which has come under the pointer
+  await app.secondClick() // on the arrow of Delta, which has come under the pointer
   await expect.poll(() => orderOf(server)).toEqual([11, 12, 13, 14])
   await app.rowWith('@Gamma').press('Move up in load order')
   await expect.poll(() => orderOf(server)).toEqual([11, 13, 12, 14])
@@ -162,7 +155,7 @@ test.for(['dayz_pc', 'squad', 'pzomboid', 'rust_pc', 'arma_reforger_pc'])(
     const { x, y } = (await buttons.first().boundingBox())!
     await app.page.mouse.click(x + 5, y + 5)
     await app.missesText('Mod 11')
-    await secondClick(app)
+    await app.secondClick()
     await buttons.nth(1).click()
     await app.missesText('Mod 13')
     expect(agent.requestsFor('remove_mod').map(({ entity_id }) => Number(entity_id))).toEqual([11, 13])

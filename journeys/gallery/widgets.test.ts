@@ -64,7 +64,7 @@ test('a dialog keeps the focus inside and is sent with Enter', async () => {
 })
 
 test('a press beside closes one layer at a time, and text dragged out of a field closes none', async () => {
-  await button('Edit in a drawer').click()
+  await button('Edit in a drawer').dblclick()
   const drawer = dialog('server.crashed')
   const field = (await drawer.getByLabel('URL').boundingBox())!
   await page.mouse.move(field.x + 200, field.y + 10)
@@ -81,8 +81,9 @@ test('a press beside closes one layer at a time, and text dragged out of a field
   // A dialog that opens from the drawer lies on it, although its screen placed it earlier.
   await drawer.getByRole('button', { name: 'Delete' }).click()
   await button('No').click()
-  await page.mouse.click(100, 600)
-  await drawer.waitFor({ state: 'detached' })
+  // Right after it has opened, a press beside it is the rest of a double click.
+  const pressBeside = () => page.mouse.click(100, 600).then(() => drawer.isVisible())
+  await expect.poll(pressBeside).toBe(false)
 })
 
 test('a drawer stays while its request is under way and after a refusal', async () => {

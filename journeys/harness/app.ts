@@ -137,6 +137,12 @@ export class App extends Part {
     if (tab) await this.page.getByRole('tab', { name: tab, exact: true }).click()
   }
 
+  /** That of a double click: the first one was the last press. It comes down where the pointer is. */
+  async secondClick() {
+    await this.page.mouse.down({ clickCount: 2 })
+    await this.page.mouse.up({ clickCount: 2 })
+  }
+
   /** Whether closing the window would ask first, because of the page. */
   asksOnClosing() {
     return this.page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))

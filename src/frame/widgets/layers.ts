@@ -4,12 +4,18 @@ interface Layer {
   box: HTMLElement
   level: number
   keepsFocus: boolean
+  openedAt: number
   onEscape?: () => void
   onPressOutside?: () => void
 }
 
 /** Everything that lies above the page, lowest first. Only the last one answers Escape and a press beside it. */
 const layers: Layer[] = []
+
+/** The second click of a double one on what opens a dialog comes down in it or beside it, and isn't meant for it. */
+const SETTLING_MS = 500
+const isSettling = ({ keepsFocus, openedAt }: Layer, { timeStamp }: Event) =>
+  keepsFocus && timeStamp - openedAt < SETTLING_MS
 
 const FIELDS = 'input:enabled:not([type="hidden"]), select:enabled, textarea:enabled'
 /** The code editor's is a plain element with a role. */
@@ -47,20 +53,31 @@ function keepFocusInside(event: KeyboardEvent) {
   to?.focus()
 }
 
+/** What lies above every layer, such as toasts and the lock, is not beside it. */
+const isAboveLayers = (event: Event) =>
+  event.composedPath().some(node => node instanceof Element && node.matches('.above-layers'))
+
 // Judged when the button goes down and by the event's own path: by the time of the click the pressed
 // element may have left the page, or the pointer may have been dragged out of a text field.
 function answerPress(event: PointerEvent) {
   const top = layers.at(-1)
-  const path = event.composedPath()
-  // What lies above every layer, such as toasts and the lock, is not beside it.
-  const isAbove = path.some(node => node instanceof Element && node.matches('.above-layers'))
-  if (top && !path.includes(top.box) && !isAbove) top.onPressOutside?.()
+  if (!top || event.composedPath().includes(top.box) || isAboveLayers(event)) return
+  if (!isSettling(top, event)) top.onPressOutside?.()
+}
+
+/** It takes no focus either. A separate click is answered at once, and so is every key. */
+function dropSecondClick(event: MouseEvent) {
+  if (event.detail < 2 || isAboveLayers(event) || !layers.some(layer => isSettling(layer, event))) return
+  event.preventDefault()
+  event.stopPropagation()
 }
 
 function add(layer: Layer) {
   if (!layers.length) {
     document.addEventListener('keydown', answerKey)
     document.addEventListener('pointerdown', answerPress, true)
+    document.addEventListener('mousedown', dropSecondClick, true)
+    document.addEventListener('click', dropSecondClick, true)
   }
   layers.splice(layers.findLastIndex(other => other.level <= layer.level) + 1, 0, layer)
 }
@@ -70,10 +87,12 @@ function remove(layer: Layer) {
   if (layers.length) return
   document.removeEventListener('keydown', answerKey)
   document.removeEventListener('pointerdown', answerPress, true)
+  document.removeEventListener('mousedown', dropSecondClick, true)
+  document.removeEventListener('click', dropSecondClick, true)
 }
 
-/** Somebody may be typing, and would answer unread what takes the focus. */
-function isFieldFocused() {
+/** Whether somebody may be typing, and would answer unread what takes the focus. */
+export function isFieldFocused() {
   const focused = document.activeElement
   return focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(TYPED_INTO))
 }
@@ -100,7 +119,13 @@ export function useLayer(
 
   function open(element: HTMLElement) {
     const before = document.activeElement
-    const layer = { box: element, level: level ?? layers.at(-1)?.level ?? 0, keepsFocus, ...answers }
+    const layer = {
+      box: element,
+      level: level ?? layers.at(-1)?.level ?? 0,
+      keepsFocus,
+      openedAt: performance.now(),
+      ...answers,
+    }
     add(layer)
     // Two dialogs of one level lie in the order of their opening, wherever their screens placed them.
     const backdrop = element.closest<HTMLElement>('.backdrop')
