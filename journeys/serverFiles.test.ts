@@ -100,10 +100,40 @@ test('files are made, copied, renamed, moved and deleted, and nothing is replace
   await line(app, 'start.sh').waitFor({ state: 'detached' })
 
   await chooseFor(app, 'scripts', 'Delete')
+  const yes = (await app.page.getByRole('button', { name: 'Yes' }).boundingBox())!
+  await app.press('No')
+  await chooseFor(app, 'scripts', 'Delete')
+  await app.page.mouse.move(yes.x + 5, yes.y + 5)
+  await app.secondClick() // nobody has read the question that came up under the pointer
   await app.press('Yes')
   await app.sees('File deleted')
   expect(server.files.files()).toEqual(expect.arrayContaining(['run.sh', 'old/a.log', 'old/start.sh']))
   expect(server.files.has('scripts')).toBe(false)
+})
+
+test('cells of a spreadsheet are pasted as text, though it copies a picture too', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'motd.txt': 'Cell: ', 'logs/a.log': '' } })
+  await app.openServer(server.id, 'Files')
+  await line(app, 'motd.txt').click()
+  const text = app.page.locator('.monaco-editor .view-lines')
+  await text.click()
+  await app.page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(1, 1)
+    canvas.getContext('2d')
+    const cells = { 'text/plain': 'A1', 'image/png': await canvas.convertToBlob() }
+    await navigator.clipboard.write([new ClipboardItem(cells)])
+  })
+  await app.page.keyboard.press('Control+V')
+  await app.sees('Cell: A1')
+  await line(app, 'logs').dragTo(text) // is no text either
+  await app.press('Save')
+  await app.sees('File updated')
+  expect(server.files.text('motd.txt')).toBe('Cell: A1')
+
+  await line(app, 'motd.txt').click()
+  await app.page.keyboard.press('Control+V')
+  await app.sees('1 files uploaded successfully to root folder')
+  expect(server.files.files()).toEqual(['motd.txt', 'logs/a.log', 'image.png'])
 })
 
 test('an archive that is ready after its tab was left shows in the one that is open then', async ({

@@ -121,6 +121,7 @@ export const EDITOR_SETTINGS: editor.IStandaloneEditorConstructionOptions = {
   links: true,
   hover: { enabled: 'on', delay: 400 },
   contextmenu: true,
+  dropIntoEditor: { enabled: false }, // it would write the paths of dragged files and lines into the text
   codeLens: false,
 
   quickSuggestions: false,

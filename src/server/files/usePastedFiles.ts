@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue'
+import { isFieldFocused } from '@/frame/widgets/layers'
 
 /** Hears of files that the operator pastes into `screen`, or anywhere while nothing else has the focus. */
 export function usePastedFiles(
@@ -8,7 +9,9 @@ export function usePastedFiles(
   function paste(event: ClipboardEvent) {
     const isHere = event.target === document.body || screen()?.contains(event.target as Node)
     const pasted = [...(event.clipboardData?.files ?? [])]
-    if (!isHere || !pasted.length) return
+    // Spreadsheets put a picture beside the text that they copy.
+    const isText = isFieldFocused() && event.clipboardData?.types.includes('text/plain')
+    if (!isHere || !pasted.length || isText) return
     event.preventDefault()
     take({
       files: pasted.filter(file => !isFolder(file)),
