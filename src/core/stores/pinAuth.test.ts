@@ -23,8 +23,8 @@ async function openLocked(security: object = {}) {
   return { auth, settings }
 }
 
-function useMouse() {
-  document.dispatchEvent(new Event('mousemove'))
+function useMouse(event = 'mousemove') {
+  document.dispatchEvent(new Event(event))
   vi.advanceTimersByTime(1_000)
 }
 
@@ -43,11 +43,11 @@ it('waits longer after every wrong entry, up to a minute, and forgets it all wit
   expect(auth).toMatchObject({ promptAttempts: 0, showPinPrompt: false, isSessionValid: true })
 })
 
-it('locks after the set time without input', async () => {
+it.each(['mousemove', 'wheel'])('locks after the set time without input such as "%s"', async event => {
   const { auth } = await openLocked({ autoLockEnabled: true, inactivityTimeout: 1 })
   await auth.verifyPin('123456')
   vi.advanceTimersByTime(50_000)
-  useMouse()
+  useMouse(event)
   vi.advanceTimersByTime(MINUTE - 1)
   expect(auth.isSessionValid).toBe(true)
   vi.advanceTimersByTime(1)

@@ -10,7 +10,10 @@ type PromptContext = 'startup' | 'inactivity' | 'manual'
 const INPUT_PAUSE_MS = 1_000
 const MAX_BACKOFF_MS = 60_000
 // The key itself, not the press that follows from it: by then the lock has taken the focus from a button.
-const ACTIVITY_EVENTS = ['mousedown', 'mousemove', 'keydown', 'scroll', 'touchstart']
+// And the wheel, not the scrolling: a console scrolls by itself as it grows.
+const ACTIVITY_EVENTS = ['mousedown', 'mousemove', 'keydown', 'wheel', 'touchstart']
+/** Some parts of the page keep their input to themselves. */
+const LISTENING = { capture: true, passive: true }
 
 type Timer = ReturnType<typeof setTimeout>
 
@@ -128,14 +131,14 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
 
   function startActivityMonitoring() {
     isMonitoring = true // adding the same listener again changes nothing
-    for (const event of ACTIVITY_EVENTS) document.addEventListener(event, hearInput, { passive: true })
+    for (const event of ACTIVITY_EVENTS) document.addEventListener(event, hearInput, LISTENING)
     console.log('[PinAuth] Activity monitoring started')
   }
 
   function stopActivityMonitoring() {
     isMonitoring = false
     clearTimeout(inputTimer)
-    for (const event of ACTIVITY_EVENTS) document.removeEventListener(event, hearInput)
+    for (const event of ACTIVITY_EVENTS) document.removeEventListener(event, hearInput, LISTENING)
   }
 
   /** A burst of input counts once, when it is over. */

@@ -257,7 +257,7 @@ function runInPage(
 
   // The browser's own keys and menu
 
-  const browserKeys = /^(F3|F5|F6|F7|F12)$/
+  const browserKeys = /^(F1|F3|F5|F6|F7|F12)$/
   const browserLetters = /^[nthjpousrdewfgk]$/i
 
   /** Where a layout has no Latin letters, the browser goes by the place of the key. Alt may write a sign of its own. */
@@ -270,8 +270,9 @@ function runInPage(
     const letter = event.ctrlKey || event.metaKey ? letterOf(event) : ''
     const opensDevTools = event.shiftKey && /^[ic]$/i.test(letter)
     const leavesPage = event.altKey && (key === 'ArrowLeft' || key === 'ArrowRight')
+    const closesPage = event.ctrlKey && key === 'F4'
     const isBrowserKey = browserKeys.test(key) || browserLetters.test(letter)
-    if (isBrowserKey || opensDevTools || leavesPage) event.preventDefault()
+    if (isBrowserKey || opensDevTools || leavesPage || closesPage) event.preventDefault()
   }
   addEventListener('keydown', blockKey, true)
 
