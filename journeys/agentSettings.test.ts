@@ -67,10 +67,16 @@ test('a script gets the argument that was typed last, too', async ({ app, agent 
   await drawer.press('Next')
   await drawer.fill(/^Script file/, 'clean.sh')
   await drawer.press('Recurring (cron)')
-  await drawer.fill('Argument value', '--all')
+  const argument = drawer.field('Argument value')
+  await argument.fill(' ') // a script may want one
+  await argument.press('Enter')
+  await app.page.evaluate(() => navigator.clipboard.writeText('--keep\n14 days \n'))
+  await argument.press('Control+V')
+  await argument.fill('--all')
   await drawer.press('Create task')
   await app.sees('Task created')
-  expect(agent.tasks[0]).toMatchObject({ file: 'clean.sh', parameters: ['--all'], schedule: '0 0 4 * * *' })
+  const parameters = [' ', '--keep', '14 days ', '--all']
+  expect(agent.tasks[0]).toMatchObject({ file: 'clean.sh', parameters, schedule: '0 0 4 * * *' })
 })
 
 test('an operator gives a backup target a new secret, and only that is sent', async ({ app, agent }) => {
