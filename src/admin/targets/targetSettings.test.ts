@@ -16,7 +16,7 @@ it.each([
   [{}, {}],
   [{ location: '' }, { location: '' }],
   [
-    { secret_key: 'new', bucket: 'games' },
+    { secret_key: 'new\t', bucket: ' games', endpoint: 'https://s3.example ' },
     { secret_key: 'new', bucket: 'games' },
   ],
 ])('an edit of %j sends %j', (edits, changes) => {

@@ -12,9 +12,12 @@ export const targetForm = (target?: BackupTarget): TargetForm => ({
   secret_key: '',
 })
 
-/** What is sent for a new target or a check; empty fields count as those of the stored target. */
+/**
+ * What is sent for a new target or a check, without blanks that were pasted along. Empty fields count as those of the
+ * stored target.
+ */
 export function targetSettings(form: TargetForm, target?: BackupTarget): BackupTargetSettings {
-  const of = (name: Exclude<keyof TargetForm, 'mode'>) => form[name] || target?.[name] || ''
+  const of = (name: Exclude<keyof TargetForm, 'mode'>) => form[name].trim() || target?.[name] || ''
   const location = of('location')
   return {
     mode: form.mode,
@@ -34,8 +37,8 @@ export function targetChanges(form: TargetForm, target: BackupTarget): Partial<B
   const names = ['mode', 'endpoint', 'bucket', 'location', 'access_key', 'secret_key'] as const
   return Object.fromEntries(
     names
-      .filter(name => (name.endsWith('_key') ? form[name] !== '' : form[name] !== (target[name] ?? '')))
-      .map(name => [name, form[name]]),
+      .map(name => [name, form[name].trim()] as const)
+      .filter(([name, text]) => text !== (name.endsWith('_key') ? '' : (target[name] ?? ''))),
   )
 }
 

@@ -156,7 +156,12 @@ export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite
     if (contested.length) return save() // by the time of the answer, more may have changed
 
     const settings = plainCopy(form.draft.value!)
-    settings.process.launch_params = normalizeLaunchParamsForSave(settings.process.launch_params, title.value)
+    const { process, environment } = settings
+    process.launch_params = normalizeLaunchParamsForSave(process.launch_params, title.value)
+    // Blanks come along with what is pasted.
+    process.ip &&= process.ip.trim()
+    environment.priorityServer &&= environment.priorityServer.trim()
+    environment.priorityApiKey &&= environment.priorityApiKey.trim()
     const configuration = configurationOf(settings, context.value)
     const reply = await askAgent(agent, 'server_update', { server, configuration }, SAVE_MS)
     if (reply.status === 'ok') {

@@ -59,7 +59,7 @@ it('sends named headers only, and of two the later one', () => {
   const rows = [
     { key: '', value: 'x' },
     { key: 'X-Team', value: 'day' },
-    { key: 'X-Team', value: 'night' },
+    { key: 'X-Team ', value: ' night' },
   ]
   expect(headersOf(rows)).toEqual({ 'X-Team': 'night' })
 })

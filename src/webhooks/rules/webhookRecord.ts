@@ -80,9 +80,9 @@ export function withDiscordContentType(rows: readonly HeaderRow[]): HeaderRow[] 
   return place < 0 ? [...rows, row] : rows.with(place, row)
 }
 
-/** Rows without a name don't count; of two with the same name, the later one does. */
+/** Blanks around are no part of a header. Rows without a name don't count; of two with the same name, the later one does. */
 export const headersOf = (rows: readonly HeaderRow[]): Record<string, string> =>
-  Object.fromEntries(rows.filter(({ key }) => key !== '').map(({ key, value }) => [key, value]))
+  Object.fromEntries(rows.map(({ key, value }) => [key.trim(), value.trim()] as const).filter(([key]) => key))
 
 /** Agents list the headers of a hook as JSON text. */
 export function headerRowsOf({ headers }: Pick<WebhookRecord, 'headers'>): HeaderRow[] {
