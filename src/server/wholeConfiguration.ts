@@ -1,9 +1,8 @@
 import { rememberSaves } from '@/core/editing/recentSaves'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
-import { parseExactJson, plainCopy, writeExactJson } from '@/core/values/exactNumbers'
-import { isPlainObject } from '@/core/values/isPlainObject'
-import { mergePendingValues } from './pendingValues'
+import { savedProcess } from '@/core/servers/pendingValues'
+import { parseExactJson, writeExactJson } from '@/core/values/exactNumbers'
 
 const saves = rememberSaves<ServerConfiguration>()
 
@@ -36,8 +35,7 @@ export function renamedConfiguration(key: string, record: ServerRecord, name?: s
 function configurationIn(record: ServerRecord): ServerConfiguration {
   const { environment = {}, game = {} } = record
   // What was saved while the server ran waits for its next stop: a change of the name must not undo it.
-  const process = plainCopy(record.process ?? {})
-  if (isPlainObject(process.updateWhileUp)) mergePendingValues(process, process.updateWhileUp)
+  const process = savedProcess(record)
   return {
     restore_mods_on_startup: process.restore_mods_on_startup,
     launch_on_startup: process.launch_on_startup,

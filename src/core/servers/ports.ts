@@ -1,4 +1,5 @@
 import { isAgentVersionAtLeast } from '../access/versions'
+import type { ServerRecord } from '../protocol/servers'
 import { getDeploymentConfig } from '../titles/titles'
 
 /** Games whose other ports follow the game port, and the agents that hold them together. */
@@ -18,6 +19,12 @@ export function portsAfter<Port extends number | null | undefined>(game: Port, l
   if (linked === 'garrysmod') return { query: game, rcon: game }
   return Number.isInteger(game) ? { query: game! + 1, rcon: game! + 4 } : undefined
 }
+
+/** The ports that no other server can have: those in use, and those that the server gets at its next stop. */
+export const claimedPorts = ({ process }: ServerRecord): number[] =>
+  [process?.ports, process?.updateWhileUp?.ports]
+    .flatMap(ports => [ports?.game, ports?.query, ports?.rcon])
+    .filter(port => typeof port === 'number')
 
 export const LAST_PORT = 65_535
 

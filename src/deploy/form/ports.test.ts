@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { ServerRecord } from '@/core/protocol/servers'
 import { findPortFault, linkPorts, occupiedPorts, portRulesOf, proposePorts, type Ports } from './ports'
 
 const ports = (game: number | null, query: number | null, rcon: number | null): Ports => ({
@@ -28,9 +29,14 @@ it.each([
   expect(proposePorts(portRulesOf(title, version), new Set(taken))).toEqual({ game, query, rcon })
 })
 
-it('counts the port of the agent itself as occupied', () => {
-  const servers = [{ process: { ports: { game: 2302, query: 2303, rcon: 2305 } } }, {}]
-  expect([...occupiedPorts(servers, 8090)]).toEqual([2302, 2303, 2305, 8090])
+it('counts as occupied what a server gets at its next stop, and the port of the agent itself', () => {
+  const servers: ServerRecord[] = [
+    { process: { ports: { game: 2302, query: 2303 }, updateWhileUp: { ports: { game: 2402 } } } },
+    { process: { ports: null as never, updateWhileUp: { ports: { game: 2502 } } } },
+    { process: { ports: { game: 2602 }, updateWhileUp: { ports: null as never } } },
+    {},
+  ]
+  expect([...occupiedPorts(servers, 8090)]).toEqual([2302, 2303, 2402, 2502, 2602, 8090])
 })
 
 it('linked ports follow the game port, and have none without it', () => {

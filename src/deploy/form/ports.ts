@@ -1,5 +1,12 @@
 import type { ServerRecord } from '@/core/protocol/servers'
-import { isPort, LAST_PORT, linkedPortsOf, portsAfter, type LinkedPorts } from '@/core/servers/ports'
+import {
+  claimedPorts,
+  isPort,
+  LAST_PORT,
+  linkedPortsOf,
+  portsAfter,
+  type LinkedPorts,
+} from '@/core/servers/ports'
 import { getDeploymentConfig } from '@/core/titles/titles'
 
 /** An emptied field holds no number. */
@@ -32,11 +39,7 @@ export function linkPorts({ game, query, rcon }: Ports, { linked }: PortRules): 
 
 /** The ports of all servers, and the one that the agent itself listens on. */
 export function occupiedPorts(servers: readonly ServerRecord[], agentPort: number | undefined): Set<number> {
-  const ports = servers.flatMap(({ process }) => {
-    const { game, query, rcon } = process?.ports ?? {}
-    return [game, query, rcon]
-  })
-  return new Set([...ports, agentPort].filter(port => port !== undefined))
+  return new Set([...servers.flatMap(claimedPorts), agentPort].filter(port => port !== undefined))
 }
 
 /** The first free ports of the game's range; none when everything is taken. */

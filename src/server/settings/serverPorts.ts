@@ -1,5 +1,5 @@
 import type { ServerProcess, ServerRecord } from '@/core/protocol/servers'
-import { isPort, portsAfter, type LinkedPorts } from '@/core/servers/ports'
+import { claimedPorts, isPort, portsAfter, type LinkedPorts } from '@/core/servers/ports'
 import type { TextKey } from '@/core/texts/keys'
 
 type Ports = NonNullable<ServerProcess['ports']>
@@ -25,8 +25,6 @@ export function isPortTaken(
   linked?: LinkedPorts,
 ) {
   const wanted = linked === 'arma3' && name === 'game' ? [ports.game, ports.query, ports.rcon] : [ports[name]]
-  return others.some(({ process }) => {
-    const { game, query, rcon } = process?.ports ?? {}
-    return wanted.some(port => port !== undefined && [game, query, rcon].includes(port))
-  })
+  const taken = others.flatMap(claimedPorts)
+  return wanted.some(port => port !== undefined && taken.includes(port))
 }

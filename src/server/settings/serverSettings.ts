@@ -10,13 +10,13 @@ import type {
   ShutdownWarning,
 } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
+import { mergePendingValues } from '@/core/servers/pendingValues'
 import { getTitleFamily, hasFeature } from '@/core/titles/titles'
 import { parseAffinityMask, calculateAffinityMask } from './cpuMask'
 import { effectiveProcessPorts } from './serverPorts'
 import { gatesOf, type SettingsContext } from './settingsGates'
 import { normalizeBackupPathList, readPatternList } from './storedLists'
 import { isOptionalFeatureAvailable, isUsual, type OptionalFeature } from '../availableFeatures'
-import { mergePendingValues } from '../pendingValues'
 import { normalizeStorageWipeSchedule, type StorageWipe } from '../storageWipe'
 
 /** What the fields of the settings edit: the parts of a server's record with all that a record can lack. */

@@ -36,12 +36,13 @@ describe('ports', () => {
     expect(findPortFault(name, ports, linked)).toBe(fault && `ServerSettings.errors.${fault}`)
   })
 
-  it('are taken by any port of another server', () => {
-    const others = [{ process: { ports: { game: 2303 } } }, {}]
+  it('are taken by any port that another server has or waits for', () => {
+    const others = [{ process: { ports: { game: 2303 }, updateWhileUp: { ports: { rcon: 2402 } } } }, {}]
     const ports = { game: 2302, query: 2303, rcon: 2306 }
     expect(isPortTaken('game', ports, others)).toBe(false)
     expect(isPortTaken('game', ports, others, 'arma3')).toBe(true)
     expect(isPortTaken('query', ports, others)).toBe(true)
+    expect(isPortTaken('game', { game: 2402 }, others)).toBe(true)
   })
 })
 

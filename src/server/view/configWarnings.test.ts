@@ -17,7 +17,11 @@ it.each<[string, ServerRecord, string[]]>([
     withBackups({ filelist: ['mpmissions'], maximum_keep_time: 0 }),
     ['backupKeepTimeZero'],
   ],
-  ['kept for an unknown time', withBackups({ filelist: ['mpmissions'], maximum_keep_time: undefined }), []],
+  [
+    'kept for an unknown time',
+    withBackups({ filelist: ['mpmissions'], maximum_keep_time: null as never }),
+    [],
+  ],
   ['made by hand', withBackups({}), ['backupPathsEmpty']],
   ['made at start-up and on schedule', withBackups({ at_startup: true, interval: 60 }), ['backupPathsEmpty']],
   [

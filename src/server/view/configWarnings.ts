@@ -1,5 +1,6 @@
 import type { GameConfigDocument } from '@/core/protocol/gameConfig'
 import type { ServerRecord } from '@/core/protocol/servers'
+import { savedProcess } from '@/core/servers/pendingValues'
 import type { TextKey } from '@/core/texts/keys'
 import { computeBackupPathCoverage } from '../backupPathCoverage'
 import type { SoughtSetting } from '../serverTab'
@@ -20,13 +21,12 @@ interface Facts {
 
 /** Settings that look switched on but do nothing, and an open door. */
 export function findConfigWarnings({ record, gameConfig, supportsIntervalPaths }: Facts): ConfigWarning[] {
-  const { backups } = record.process ?? {}
+  const { backups } = savedProcess(record)
   const { log_storage } = record.environment ?? {}
   const uncovered = computeBackupPathCoverage(backups, supportsIntervalPaths)
   const warnings: (ConfigWarning | false)[] = [
     backups?.enabled === true &&
-      backups.maximum_keep_time !== undefined &&
-      Number(backups.maximum_keep_time) === 0 && {
+      Number(backups.maximum_keep_time ?? NaN) === 0 && {
         id: 'backup-keep-time-zero',
         messageKey: 'ServerViewBase.configWarnings.backupKeepTimeZero',
         setting: 'backupKeepTime',
