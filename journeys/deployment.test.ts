@@ -1,5 +1,6 @@
 import { describe } from 'vitest'
 import { textFromBase64 } from '@/core/values/base64'
+import { reforger } from '../simulator/games'
 import type { App } from './harness/app'
 import { expect, test } from './harness/test'
 
@@ -99,10 +100,10 @@ test('ports that a colleague takes in the meantime are found before a server get
   await app.sees('"weekly" deployed')
 })
 
-/** Fills in a DayZ server with the id, as far as the choice of a template. */
-async function openTemplate(app: App, id: string) {
+/** Fills in a server with the id, as far as the choice of a template. */
+async function openTemplate(app: App, id: string, game = 'DayZ, PC') {
   await app.openAgent('server/deploy')
-  await app.press('DayZ, PC')
+  await app.press(game)
   await app.fill(ID, id)
   await app.sees('Server is ready to deploy')
   await app.press('Deploy from template')
@@ -144,6 +145,27 @@ test('an operator works elsewhere during a deployment, and finds a code for its 
   const { record } = agent.server('copy-1')
   expect(record.mods).toMatchObject([{ mod_id: 111 }])
   expect(record.environment).toMatchObject({ priorityServer: 'vip' })
+})
+
+test('a Reforger server runs in its own folder, as its template was last saved, and its mods are named', async ({
+  app,
+  agent,
+}) => {
+  const model = agent.addServer({ ...reforger, id: 'everon', state: 'server.running' })
+  const folder = (id: string) => `C:\\velmora\\deployments\\${id}`
+  const paramsFor = (id: string) => ['-config', `${folder(id)}\\config.json`, `-profile=${folder(id)}`]
+  model.record.process!.updateWhileUp = { ip: '10.0.0.2', launch_params: paramsFor('everon') }
+  await openTemplate(app, 'everon-2', 'ArmA Reforger, PC')
+  await app.choose('Template Configuration', 'everon')
+  await app.press('Confirm')
+  await app.press('Deploy server from template')
+  await app.sees('0 of 1 mods installed successfully.')
+  await app.sees('Mods of the ArmA Platform are not copied')
+  await app.sees('Capture & Hold')
+  expect(agent.server('everon-2').record.process).toMatchObject({
+    ip: '10.0.0.2',
+    launch_params: paramsFor('everon-2'),
+  })
 })
 
 test('a template that fails takes no server away that somebody has started meanwhile', async ({

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { readListing } from './serverFiles'
+import { movedDeployment, readListing } from './serverFiles'
 
 const inside = { 'a.log': true, old: { 'b.log': true } }
 
@@ -15,6 +15,19 @@ it.each([
   const [log, old] = readListing({ filetree }, { root: 'profiles', separator: '\\' })
   expect(log).toEqual({ name: 'a.log', path: 'profiles\\a.log', isFolder: false, entries: [] })
   expect(old).toMatchObject({ isFolder: true, entries: [{ path: 'profiles\\old\\b.log' }] })
+})
+
+it.each([
+  ['C:\\srv\\Deployments\\ABC\\profile', '\\', 'C:\\srv\\Deployments\\new\\profile'],
+  ['-config "/srv/deployments/abc/a b.json" -x', '/', '-config "/srv/deployments/new/a b.json" -x'],
+  ['-profile=deployments/abc -maxFPS 60', '/', '-profile=deployments/new -maxFPS 60'],
+  ['/srv/deployments/ABC', '/', undefined],
+  ['/srv/deployments/abc-2/abc', '/', undefined],
+  ['/srv/deployments/abc old/x', '/', undefined],
+  ['/srv/my-deployments/abc/x', '/', undefined],
+  ['/srv/deployments/shared/abc', '/', undefined],
+] as const)('%s (%s) reads for another server as %s', (text, separator, moved = text) => {
+  expect(movedDeployment(text, 'abc', 'new', separator)).toBe(moved)
 })
 
 it('reads lists, and what an agent tells about files', () => {

@@ -1,12 +1,17 @@
 import { reasonOf } from '@/core/asking/reasonOf'
 import { getConnection } from '@/core/connections/registry'
 import { fetchMod, installMod } from '@/core/mods/installMod'
+import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
-import type { ServerRecord } from '@/core/protocol/servers'
+import type { ServerModEntry, ServerRecord } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
+import { aboutServer } from '@/core/servers/about'
+import { savedProcess } from '@/core/servers/pendingValues'
+import { movedDeployment, separatorOf } from '@/core/servers/serverFiles'
 import { translate } from '@/core/texts/texts'
-import { getModEcosystem, getModManagementComponent } from '@/core/titles/titles'
+import { getModEcosystem, getModManagementComponent, getTitleFamily } from '@/core/titles/titles'
 import { MINUTE } from '@/core/values/time'
+import { readArmaMods } from '@/server'
 import { ABSENCE_MS, askDuringRun } from '../run/askDuringRun'
 import { failure } from '../run/failures'
 import type { Tell } from '../run/tell'
@@ -33,12 +38,15 @@ export function applyTemplate(target: Target, { type, input }: Template, tell: T
 }
 
 async function copyServer(target: Target, source: string, tell: Tell): Promise<ModResults | Failure> {
-  const created = await readServer(target.agent, target.id)
+  const { agent, id, title } = target
+  const created = await readServer(agent, id)
   if ('error' in created) return created
-  const template = await readServer(target.agent, source)
+  const template = await readServer(agent, source)
   if ('error' in template) return template
 
-  const { process = {}, environment = {}, game, mods = [] } = template.server
+  const process = savedProcess(template.server)
+  const { environment = {}, game } = template.server
+  const isReforger = getTitleFamily(title) === 'arma_reforger'
   const refusal = await configure(
     target,
     {
@@ -49,7 +57,10 @@ async function copyServer(target: Target, source: string, tell: Tell): Promise<M
       ports: created.server.process?.ports,
       priorityApiKey: environment.priorityApiKey,
       priorityServer: environment.priorityServer,
-      launch_params: process.launch_params,
+      // Reforger is told there where its configuration and its profile lie.
+      launch_params: isReforger
+        ? process.launch_params?.map(text => movedDeployment(text, source, id, separatorOf(agent)))
+        : process.launch_params,
       notifications: game?.notifications ?? {},
       log_storage: environment.log_storage,
       affinity_mask: process.affinity_mask,
@@ -58,8 +69,19 @@ async function copyServer(target: Target, source: string, tell: Tell): Promise<M
     5 * MINUTE,
   )
   if (refusal) return refusal
+  const mods = isReforger ? await readConfiguredMods(agent, source) : template.server.mods
   const install = async (mod: TemplateMod) => bindMod(target, mod, String(mod.id))
-  return installAll(target, modsOfServer(mods, getModEcosystem(target.title)), install, tell)
+  return installAll(target, modsOfServer(mods ?? [], getModEcosystem(title)), install, tell)
+}
+
+/** Reforger's mods stand in its own configuration alone. */
+async function readConfiguredMods(agent: string, server: string): Promise<ServerModEntry[]> {
+  const reply = await askDuringRun(agent, 'server_gameconfig_read', { server })
+  if (reply.status === 'ok')
+    return readArmaMods(reply.parameters?.content ?? {}).map(({ id, name }) => ({ mod_id: id, folder: name }))
+  const about = aboutServer(agent, server)
+  notifyFailure('ViewArmAReforger.messages.errorRetrievingModConfig', reply, { about, duration: 0 })
+  return []
 }
 
 async function applyDravelConfig(target: Target, text: string, tell: Tell): Promise<ModResults | Failure> {
