@@ -89,7 +89,11 @@ test('a save changes only what was edited here, and waits where the server runs'
   await app.press('Shutdown for mod updates')
   await save(app)
   await expect.poll(() => dayz.record.environment?.shutdown_mod_update).toBe(true)
+  const next = app.page.getByPlaceholder('Add new launch parameter')
+  await next.fill('-half')
   dayz.setState('server.stopped')
+  await app.missesText('Unapplied change')
+  expect(await next.inputValue()).toBe('-half')
   expect(dayz.record.process).toMatchObject({ ip: '10.0.0.3', launch_on_startup: true })
 })
 

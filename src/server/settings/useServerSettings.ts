@@ -14,7 +14,7 @@ import type { TitleFeatures } from '@/core/protocol/titles'
 import { aboutServer } from '@/core/servers/about'
 import { keyOfServer } from '@/core/servers/keyOfServer'
 import { useI18n } from '@/core/texts/texts'
-import { plainCopy } from '@/core/values/exactNumbers'
+import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
 import type { AskAboutLists } from '../listQuestion'
 import { savedSettings } from '../savedSettings'
 import type { ServerTabProps } from '../serverTab'
@@ -120,6 +120,12 @@ export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite
   watch(
     () => props.serverData,
     record => savedSettings.isRecent(key) && readRecord(record),
+  )
+
+  // What waited is applied once the server is down; the agent may tell so a little later.
+  watch(
+    () => `${props.serverData.state} ${writeExactJson(props.serverData.process?.updateWhileUp)}`,
+    () => pending.value.length && reloadConfig(),
   )
 
   const findContested = (theirs: ServerSettings) =>
