@@ -71,6 +71,23 @@ it.each<[string, ServerRecord, Partial<SettingsContext>, object]>([
     { features: { InteractiveProcess: true, ServerStreamingType: 2 } },
     { try_interactive_execution: true, streaming: { enabled: true } },
   ],
+  ['a CPU mask that nobody has set', { process: { affinity_mask: -1 } }, {}, { affinity_mask: -1 }],
+  [
+    'the usual switches where an agent has null',
+    {
+      environment: { eligible_for_update: null, keep_stopped_for_chain_updates: null },
+      process: { try_interactive_execution: null, streaming: { enabled: null } },
+      features: { storage_wipe: { enabled: true, preprocessing: { create_backup: null } } },
+    } as never,
+    { features: { InteractiveProcess: true, ServerStreamingType: 2 } },
+    {
+      eligible_for_update: true,
+      keep_stopped_for_chain_updates: true,
+      try_interactive_execution: true,
+      streaming: { enabled: true },
+      features: { storage_wipe: { preprocessing: { stop_server: true, create_backup: true } } },
+    },
+  ],
   [
     'as on or off what an agent lists as 1 or 0',
     {
@@ -194,7 +211,12 @@ describe('what waits for the server to go down', () => {
     process: {
       ip: '0.0.0.0',
       ports: { game: 2302, query: 2303 },
-      updateWhileUp: { ip: '10.0.0.2', ports: { game: 2402 }, affinity_mask: 3 },
+      updateWhileUp: {
+        ip: '10.0.0.2',
+        ports: { game: 2402 },
+        affinity_mask: 3,
+        backups: null as never,
+      },
     },
   }
   it('shows in the fields, is marked, and is sent as it shows', () => {

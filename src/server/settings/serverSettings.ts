@@ -54,7 +54,7 @@ export const NOTIFICATION_TYPES = ['shutdown', 'update_game', 'update_mod'] as c
 const NEW_PROBE: LivenessProbe = { enabled: false, interval: 30, max_failures: 3, reset_failures: true }
 const NEW_BACKUPS: BackupSettings = { at_startup: false, enabled: false, interval: 60, maximum_keep_time: 30 }
 
-/** Makes a record complete. What is filled in here doesn't count as an edit. */
+/** Makes a record complete, also where agents send `null`. What is filled in here doesn't count as an edit. */
 export function readSettings(record: ServerRecord, context: SettingsContext): LoadedSettings {
   const copy = plainCopy({
     environment: record.environment ?? {},
@@ -75,22 +75,23 @@ export function readSettings(record: ServerRecord, context: SettingsContext): Lo
   }
   if (gates.retention && !(Number(process.metrics_retention) > 0)) process.metrics_retention = 7
   if (gates.interactive) {
-    if (!('try_interactive_execution' in process)) process.try_interactive_execution = true
-    process.streaming = { enabled: isDayz, ...(isPlainObject(process.streaming) && process.streaming) }
+    process.try_interactive_execution ??= true
+    process.streaming = isPlainObject(process.streaming) ? process.streaming : {}
+    process.streaming.enabled ??= isDayz
   }
 
   const { updateWhileUp } = process
   const pending = isPlainObject(updateWhileUp) ? mergePendingValues(process, updateWhileUp) : []
   delete process.updateWhileUp
-  process.affinity_mask = calculateAffinityMask(parseAffinityMask(process.affinity_mask))
+  const cores = parseAffinityMask(process.affinity_mask)
+  // Agents have -1 for a server that was never changed; to send 0 in its place would be a change.
+  if (cores.length) process.affinity_mask = calculateAffinityMask(cores)
   process.backups = readBackups(process.backups, gates.backupTargets)
 
-  const environment: ServerEnvironment = {
-    ...(gates.chainUpdates && { keep_stopped_for_chain_updates: true }),
-    ...(gates.retention && { eligible_for_update: true }),
-    ...copy.environment,
-    log_storage: readLogStorage(copy.environment.log_storage),
-  }
+  const { environment } = copy
+  if (gates.chainUpdates) environment.keep_stopped_for_chain_updates ??= true
+  if (gates.retention) environment.eligible_for_update ??= true
+  environment.log_storage = readLogStorage(environment.log_storage)
   return {
     settings: {
       environment: environment as ServerSettings['environment'],
@@ -151,8 +152,12 @@ function readFeatures(features: ServerFeatures, context: SettingsContext): Serve
   if (wipe) {
     if (family === 'dayz') wipe.dayz ??= { flag: 'full' }
     if (family === 'rust') wipe.rust ??= { flag: 'full', fixed_seed: 0, seed_update: false }
-    wipe.preprocessing = { stop_server: true, create_backup: true, ...wipe.preprocessing }
-    wipe.postprocessing = { start_server: true, disable_after_wipe: false, ...wipe.postprocessing }
+    const before = (wipe.preprocessing ??= {})
+    before.stop_server ??= true
+    before.create_backup ??= true
+    const after = (wipe.postprocessing ??= {})
+    after.start_server ??= true
+    after.disable_after_wipe ??= false
     normalizeStorageWipeSchedule(wipe)
   }
 
@@ -205,7 +210,7 @@ export function configurationOf(settings: ServerSettings, context: SettingsConte
       Object.entries(notifications).map(([type, entry]) => [type, entry?.enabled ? entry : null]),
     ),
     log_storage: environment.log_storage,
-    affinity_mask: process.affinity_mask,
+    affinity_mask: process.affinity_mask ?? undefined,
     backups: {
       ...backups,
       ...(gates.backupTargets && { target: target || 'local' }),
