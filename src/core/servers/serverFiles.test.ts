@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { movedDeployment, readListing } from './serverFiles'
+import { movedDeployment, readListing, type Separator } from './serverFiles'
 
 const inside = { 'a.log': true, old: { 'b.log': true } }
 
@@ -17,16 +17,16 @@ it.each([
   expect(old).toMatchObject({ isFolder: true, entries: [{ path: 'profiles\\old\\b.log' }] })
 })
 
-it.each([
+it.each<[string, Separator, string?]>([
   ['C:\\srv\\Deployments\\ABC\\profile', '\\', 'C:\\srv\\Deployments\\new\\profile'],
   ['-config "/srv/deployments/abc/a b.json" -x', '/', '-config "/srv/deployments/new/a b.json" -x'],
   ['-profile=deployments/abc -maxFPS 60', '/', '-profile=deployments/new -maxFPS 60'],
-  ['/srv/deployments/ABC', '/', undefined],
-  ['/srv/deployments/abc-2/abc', '/', undefined],
-  ['/srv/deployments/abc old/x', '/', undefined],
-  ['/srv/my-deployments/abc/x', '/', undefined],
-  ['/srv/deployments/shared/abc', '/', undefined],
-] as const)('%s (%s) reads for another server as %s', (text, separator, moved = text) => {
+  ['/srv/deployments/ABC', '/'],
+  ['/srv/deployments/abc-2/abc', '/'],
+  ['/srv/deployments/abc old/x', '/'],
+  ['/srv/my-deployments/abc/x', '/'],
+  ['/srv/deployments/shared/abc', '/'],
+])('%s (%s) reads for another server as %s', (text, separator, moved = text) => {
   expect(movedDeployment(text, 'abc', 'new', separator)).toBe(moved)
 })
 
