@@ -142,6 +142,14 @@ it.each([
   expect(await readdir(folder)).toEqual(['Velmora Manager'])
 })
 
+it('looks again after a look without a network, of which nobody is told', async () => {
+  const { answers, events, ask } = open()
+  expect(await answers['updater:check-adhoc']()).toMatchObject({ ok: false })
+  publishRelease(outside, '1.10.0', goodArchive, 'linux')
+  expect(await ask('check_for_update')).toMatchObject({ event: 'available' })
+  expect(events.map(({ event }) => event)).toEqual(['querying', 'querying', 'available'])
+})
+
 it('takes updates over HTTPS only', async () => {
   const { answers } = open({ addresses: { originOf: host => `http://${host}` } })
   expect(await answers['updater:check-adhoc']()).toEqual({ ok: false, error: 'Updates come over HTTPS only' })

@@ -40,20 +40,29 @@ export function createUpdates(context: UpdatesContext) {
     console.log('[AutoUpdater] Feed URL configured:', address)
   }
 
-  /** Every failure reaches the page as an event; whoever waits for the outcome gets it too. */
-  function reporting<T>(task: () => Promise<T>): () => Promise<T> {
+  /** Runs once at a time; whoever waits for the outcome gets the failure too. */
+  function single<T>(task: () => Promise<T>): () => Promise<T> {
     let running: Promise<T> | undefined
     return () =>
       (running ??= task()
         .catch((cause: Error) => {
           console.warn('[AutoUpdater]', cause.message)
-          send({ event: 'error', error: { message: cause.message } })
           throw cause
         })
         .finally(() => (running = undefined)))
   }
 
-  const check = reporting(async () => {
+  /** What the operator has asked for tells the page of its failure too. */
+  const reporting = (task: () => Promise<void>) =>
+    single(() =>
+      task().catch((cause: Error) => {
+        send({ event: 'error', error: { message: cause.message } })
+        throw cause
+      }),
+    )
+
+  // It is done again every hour, and a machine may have no network for a while.
+  const check = single(async () => {
     if (context.updateHost() !== currentUpdateHost) configureUpdateFeed(context.updateHost())
     console.log('[AutoUpdater] Checking for update via:', currentUpdateHost)
     send({ event: 'querying' })
@@ -88,7 +97,7 @@ export function createUpdates(context: UpdatesContext) {
     context.restart()
   })
 
-  const told = () => {} // the page has heard of the failure
+  const told = () => {} // the failure was logged, and the page has heard of what concerns it
 
   return {
     answers: {
