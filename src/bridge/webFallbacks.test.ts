@@ -13,9 +13,11 @@ beforeEach(() => {
     return answers.shift() ?? Promise.reject(new Error('no network'))
   })
   vi.spyOn(console, 'warn').mockReturnValue()
+  vi.useFakeTimers()
   installWebFallbacks()
 })
 afterEach(() => {
+  vi.useRealTimers()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
 })
@@ -35,6 +37,17 @@ it('fetches a catalogue once, finds entries in it and asks the new source after 
   answers.push(json([]))
   expect(await exfunctions.requestModList('dayz')).toEqual([])
   expect(asked[1]).toBe('https://gateway.torvex-ru.example/workshop/dayz.json')
+})
+
+it('renews what it has every hour, and keeps it where that fails', async () => {
+  answers.push(json([{ id: 1, time_updated: 1 }]))
+  await exfunctions.requestModList('rust')
+  for (const answer of [json([{ id: 1, time_updated: 2 }]), json({ error: 'moved' })]) {
+    answers.push(answer)
+    await vi.advanceTimersByTimeAsync(3_600_000)
+    expect(await exfunctions.requestModInfo('rust', 1)).toEqual({ id: 1, time_updated: 2 })
+  }
+  expect(asked).toHaveLength(3)
 })
 
 it('keeps no failed fetch, so that the next question tries again', async () => {

@@ -16,6 +16,8 @@ interface Catalogue {
   fetchedAt: number
 }
 
+const RENEWAL_MS = 60 * 60_000
+
 const STORED_SETTINGS = 'velmora_manager_settings'
 
 function storedContentSource() {
@@ -41,14 +43,18 @@ function createHostFunctions(): HostFunctions {
       const response = await fetch(url, { credentials: 'omit', cache: 'no-cache' })
       if (!response.ok) return []
       const body: unknown = await response.json()
-      const list = Array.isArray(body) ? (body as WorkshopCatalogEntry[]) : []
-      catalogues.set(id, { list, fetchedAt: Date.now() })
-      return list
+      if (!Array.isArray(body)) return []
+      catalogues.set(id, { list: body, fetchedAt: Date.now() })
+      return body
     } catch (cause) {
       console.warn('[web] Mod list fetch failed:', cause)
       return []
     }
   }
+
+  setInterval(() => {
+    for (const id of catalogues.keys()) void requestModList(id, false)
+  }, RENEWAL_MS)
 
   async function getModInfoCache(id: string) {
     if (!catalogues.has(id)) await requestModList(id, false)

@@ -10,6 +10,7 @@ import { memoryKeyring } from '../../simulator/services/keyring'
 import { createServices } from './services'
 import { fillByHost } from './shell/savedFiles'
 import type { DesktopNotification, ShellWindow } from './shell/shell'
+import { MINUTE } from './time'
 
 const [world, russia] = OPERATING_REGIONS as [(typeof OPERATING_REGIONS)[0], (typeof OPERATING_REGIONS)[0]]
 
@@ -35,6 +36,7 @@ afterEach(async () => {
   await russianHost.stop()
   await rm(folder, { recursive: true })
   vi.restoreAllMocks()
+  vi.useRealTimers()
 })
 
 const window = { saveFile: vi.fn(), notify: vi.fn(async () => {}), focus: vi.fn(async () => {}) }
@@ -121,6 +123,19 @@ describe('workshop catalogues', () => {
     await answers.requestModList(from, 'dayz', false)
     expect(await answers.getModInfoCache(from, 'dayz')).toEqual({ 2: { id: 2, name: 'New' } })
     expect(answers.getModDataTimestamp(from, 'dayz')).toBeGreaterThan(0)
+  })
+
+  it('are all renewed every hour', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    const { answers, prepare } = startHost()
+    await prepare()
+    worldHost.replies['GET /workshop/rust.json'] = { body: [{ id: 3, name: 'Old' }] }
+    expect(await answers.requestModInfo(from, 'rust', 3)).toMatchObject({ name: 'Old' })
+    worldHost.replies['GET /workshop/rust.json'] = { body: [{ id: 3, name: 'New' }] }
+    vi.advanceTimersByTime(60 * MINUTE)
+    await vi.waitFor(async () =>
+      expect(await answers.requestModInfo(from, 'rust', 3)).toMatchObject({ name: 'New' }),
+    )
   })
 
   it.each([

@@ -4,7 +4,7 @@ import { fetchJson } from './fetchJson'
 import type { Regions } from './regions'
 import { MINUTE } from '../time'
 
-/** Kept ready from the start and renewed every hour; other catalogues are fetched when a screen asks. */
+/** Kept ready from the start; other catalogues are fetched when a screen asks. Every hour all of them are renewed. */
 const MOD_LIST_GAMES = ['dayz', 'arma_platform']
 const REFRESH_MS = 60 * MINUTE
 const FETCH_TIMEOUT_MS = 2 * MINUTE
@@ -61,7 +61,7 @@ export function createWorkshopCatalogues(addresses: Addresses, regions: Pick<Reg
 
   async function refresh() {
     console.log('Auto-refreshing mod data...')
-    for (const id of MOD_LIST_GAMES) {
+    for (const id of new Set([...MOD_LIST_GAMES, ...cached.keys()])) {
       try {
         await fetchCatalogue(id, true)
         console.log('Auto-refreshed mod data for', id)
