@@ -12,6 +12,8 @@ export interface ActiveDownload {
   steamCacheServer?: string
   type: string
   content: string
+  /** In bytes: what had come already when the download was first heard of. It says nothing about the rates. */
+  loadedBefore?: number
   /** A percentage of -1 means that the agent has told none yet. */
   progress: DownloadProgress
   /** In bytes per second: since the start, and over the last sample. */
@@ -25,12 +27,19 @@ export interface ActiveDownload {
 /** Agents report in bursts; a sample over less time would jump. */
 const SHORTEST_SAMPLE_S = 0.35
 
-export const newDownload = (type: string, content: string, now: number): ActiveDownload => ({
+/** Of one whose start was seen, nothing was loaded before. */
+export const newDownload = (
+  type: string,
+  content: string,
+  now: number,
+  loadedBefore?: number,
+): ActiveDownload => ({
   state: 'queued',
   startDate: now,
   lastUpdate: now,
   type,
   content,
+  loadedBefore,
   progress: {
     percentage: -1,
     file_percentage: -1,
@@ -42,8 +51,12 @@ export const newDownload = (type: string, content: string, now: number): ActiveD
 
 export function takeProgress(download: ActiveDownload, progress: DownloadProgress, now: number) {
   const { calculated } = download
-  const before = download.progress.data?.downloaded ?? 0
   const downloaded = progress.data?.downloaded ?? 0
+  // Less than before was loaded anew while nobody heard of it.
+  if (progress.data?.downloaded !== undefined)
+    download.loadedBefore = Math.min(download.loadedBefore ?? downloaded, downloaded)
+  const { loadedBefore = 0 } = download
+  const before = Math.max(download.progress.data?.downloaded ?? 0, loadedBefore)
   const sampleS = (now - download.lastUpdate) / 1000
   const runningS = (now - download.startDate) / 1000
 
@@ -54,7 +67,7 @@ export function takeProgress(download: ActiveDownload, progress: DownloadProgres
     if (!isPause) calculated.currentDownloadRate = rate
     calculated._ioSkipZeroPending = isPause
   }
-  calculated.effectiveDownloadRate = runningS > 0 ? downloaded / runningS : 0
+  calculated.effectiveDownloadRate = runningS > 0 ? Math.max(0, downloaded - loadedBefore) / runningS : 0
   download.lastUpdate = now
   download.progress = progress
 }

@@ -84,8 +84,12 @@ function readAgainLater(agent: string) {
   timers.set(agent, setTimeout(readAgain, active.size >= 5 ? 5_000 : active.size >= 2 ? 6_000 : 8_000))
 }
 
-function track(active: AgentDownloads['active'], { key, type, content }: DownloadName): ActiveDownload {
-  if (!active.has(key)) active.set(key, newDownload(type, content, Date.now()))
+function track(
+  active: AgentDownloads['active'],
+  { key, type, content }: DownloadName,
+  loadedBefore?: number,
+): ActiveDownload {
+  if (!active.has(key)) active.set(key, newDownload(type, content, Date.now(), loadedBefore))
   return active.get(key)!
 }
 type DownloadName = NonNullable<ReturnType<typeof identifyDownload>>
@@ -98,7 +102,7 @@ function takeMessage(agent: string, message: Partial<AgentMessages['download_sta
 
   if (state === 'started') active.delete(name.key) // it begins anew
   if (state === 'started' || state === 'progress') {
-    const download = track(active, name)
+    const download = track(active, name, state === 'started' ? 0 : undefined)
     download.state = 'downloading'
     download.steamCacheServer = message.steam_cache_server || download.steamCacheServer
     if (progress) takeProgress(download, progress, Date.now())

@@ -39,7 +39,7 @@ const tell = (state: string, downloaded?: number, id = 7) =>
 const keys = () => [...downloadsOf('fra').active.keys()]
 
 it('shows a steady rate through one pause of the agent', () => {
-  const download = newDownload('title', '221100', 0)
+  const download = newDownload('title', '221100', 0, 0)
   const rates = [
     [1_000, 1_000],
     [1_100, 5_000], // too soon for a sample, but what the next one starts from
@@ -53,6 +53,18 @@ it('shows a steady rate through one pause of the agent', () => {
   })
   expect(rates).toEqual([1_000, 1_000, 2_000, 2_000, 0, 0])
   expect(download.calculated.effectiveDownloadRate).toBeCloseTo(6_000 / 5.1)
+})
+
+it('counts only what is loaded from the first message on, unless the start was seen', async () => {
+  lists.answer = async () => [{ type: 'mod_steam', id: 7, progress: { data: { downloaded: 5e9 } } }]
+  await readDownloads('fra')
+  tell('started', undefined, 8)
+  vi.advanceTimersByTime(1_000)
+  tell('progress', 5e9 + 1_000)
+  tell('progress', 1_000, 8)
+  for (const { calculated } of downloadsOf('fra').active.values())
+    expect(calculated).toMatchObject({ currentDownloadRate: 1_000, effectiveDownloadRate: 1_000 })
+  expect(keys()).toHaveLength(2)
 })
 
 it('finds the id of a download wherever the agent put it', async () => {
