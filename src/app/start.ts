@@ -114,7 +114,6 @@ async function initializeStores() {
   featureFlags.initialize()
   if (featureFlags.isEnabled('application_startup_debug_mode')) {
     manager.setDebugModeStatus(true)
-    settings.settings.advanced.debugMode = true // for this run only
     globalThis.desktopAPI?.enableDevFunctions()
   }
 
