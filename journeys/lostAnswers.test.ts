@@ -24,6 +24,28 @@ test('servers come up again after a restart during which the connection breaks t
     .toEqual(['server.running', 'server.running'])
 })
 
+test('servers come up again after a restart during which the machine slept', async ({ app, agent }) => {
+  agent.addServer({ state: 'server.running' })
+  await app.openAgent()
+  await app.open(`/agents/${AGENT}/dashboard`)
+  await app.page.clock.install()
+  agent.ignore('server_start', { times: 1 })
+  app.expectError(/ERR_CONNECTION_REFUSED/)
+  await app.press('Restart All')
+  await agent.received('server_start')
+  await app.page.clock.fastForward('03:00:00')
+  await agent.goAway() // the connection hasn't outlasted the sleep, which shows only now
+  await app.page.clock.fastForward('03:00:00')
+  await agent.comeBack()
+  await expect
+    .poll(async () => {
+      await app.page.clock.runFor(1_000)
+      return agent.servers[0]!.state
+    })
+    .toBe('server.running')
+  await app.sees('Restart All: 1 restarted, 0 failed')
+})
+
 test('what may have been done is not called failed, and its list tells once the agent is back', async ({
   app,
   agent,

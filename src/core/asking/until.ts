@@ -1,6 +1,10 @@
 import { watch } from 'vue'
+import { awakeMs } from '../values/time'
 
-/** Waits for what screens follow. True once the condition holds, false when the time is up or nobody waits any more. */
+/**
+ * Waits for what screens follow. True once the condition holds, false when the time is up or nobody waits any more. While
+ * the machine sleeps, the time stands still.
+ */
 export function until(condition: () => unknown, signal?: AbortSignal, limitMs?: number): Promise<boolean> {
   return new Promise(resolve => {
     const end = (holds: boolean) => {
@@ -10,7 +14,13 @@ export function until(condition: () => unknown, signal?: AbortSignal, limitMs?: 
       resolve(holds)
     }
     const give = () => end(false)
-    const timer = limitMs === undefined ? undefined : setTimeout(give, limitMs)
+    const deadline = limitMs === undefined ? Infinity : awakeMs() + limitMs
+    const look = () => {
+      const leftMs = deadline - awakeMs()
+      if (leftMs > 0) timer = setTimeout(look, leftMs)
+      else give()
+    }
+    let timer = limitMs === undefined ? undefined : setTimeout(look, limitMs)
     const stop = watch(
       () => Boolean(condition()),
       holds => holds && end(true),

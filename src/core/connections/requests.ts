@@ -1,6 +1,7 @@
 import { writeExactJson } from '../values/exactNumbers'
 import type { AgentReply, AgentRequest } from '../protocol/envelope'
 import { generateIdempotenceKey } from '../values/randomText'
+import { OVERSLEPT_MS } from '../values/time'
 import { getConnection, type AgentConnection } from './registry'
 
 interface PendingRequest {
@@ -59,9 +60,14 @@ function expireBy(end: number) {
   expiryTimer = setTimeout(expireOverdue, end - performance.now())
 }
 
+/** By then a connection that hasn't outlasted a sleep is given up. On one that has, the answer may wait already. */
+const WAKING_MS = 20_000
+
 function expireOverdue() {
-  nextExpiry = Infinity
   const now = performance.now()
+  const lateMs = now - nextExpiry
+  if (lateMs > OVERSLEPT_MS) for (const request of pendingRequests.values()) request.end += lateMs + WAKING_MS
+  nextExpiry = Infinity
   for (const [id, { resolve, end }] of pendingRequests) {
     if (end > now) {
       expireBy(end)

@@ -3,7 +3,7 @@ import { until } from '../asking/until'
 import { untilBack } from '../asking/untilBack'
 import { getConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
-import { MINUTE } from '../values/time'
+import { awakeMs, MINUTE } from '../values/time'
 import type { ActiveDownload } from './activeDownload'
 import { downloadsOf, readDownloads } from './agentDownloads'
 
@@ -53,14 +53,14 @@ export async function awaitDownload(agent: string, wait: DownloadWait): Promise<
   let wasAway = false
   let isListOld = false
   let isAskedAgain = false
-  let standsSince = Date.now()
+  let standsSince = awakeMs()
 
   while (!signal?.aborted) {
     if (isAway()) {
-      const lostAt = Date.now()
+      const lostAt = awakeMs()
       await untilBack(agent, undefined, signal)
       if (!getConnection(agent)) return 'ended'
-      standsSince += Date.now() - lostAt
+      standsSince += awakeMs() - lostAt
       wasAway = isListOld = true
       continue
     }
@@ -76,7 +76,7 @@ export async function awaitDownload(agent: string, wait: DownloadWait): Promise<
       const before = progressOf(download)
       const hasMoved = await until(() => isAway() || progressOf(running()) !== before, signal, stillMs)
       if (!hasMoved && !signal?.aborted) return 'stalled'
-      standsSince = Date.now()
+      standsSince = awakeMs()
       continue
     }
 
@@ -87,12 +87,12 @@ export async function awaitDownload(agent: string, wait: DownloadWait): Promise<
       if (await askAgain()) return 'refused'
       hasBegun = false
       questions = 0
-      standsSince = Date.now()
+      standsSince = awakeMs()
       continue
     }
     if (hasBegun && answer !== false && isRefused(answer)) return 'refused'
     if (hasBegun && answer === false && ++questions >= QUESTIONS) return 'incomplete'
-    if (!isAway() && Date.now() - standsSince >= (hasBegun ? stillMs : beginMs))
+    if (!isAway() && awakeMs() - standsSince >= (hasBegun ? stillMs : beginMs))
       return hasBegun ? 'stalled' : 'notStarted'
     await until(() => isAway() || running(), signal, pauseMs)
   }

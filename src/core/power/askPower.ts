@@ -9,7 +9,7 @@ import type { ServerId, ServerRecord, ServerState } from '../protocol/servers'
 import { holdServer } from '../servers/liveServers'
 import { outlastWork } from '../servers/outlastWork'
 import { isStopping, isUp, isWorkedOn } from '../servers/serverStates'
-import { HOUR, pause } from '../values/time'
+import { awakeMs, HOUR, pause } from '../values/time'
 
 type PowerAction = 'server_start' | 'server_stop' | 'server_restart'
 type PowerAnswer = Answer<'server_restart'>
@@ -37,8 +37,8 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
   if (answer.status === 'ok' || answer.error !== 'expired') return answer
   const isLost = getConnection(agent)?.websocket !== socket
 
-  const deadline = Date.now() + TIMEOUT_MS
-  while (getConnection(agent) && Date.now() < deadline) {
+  const deadline = awakeMs() + TIMEOUT_MS
+  while (getConnection(agent) && awakeMs() < deadline) {
     await pause(LOOK_MS)
     const reply = await askAgent(agent, 'server', { server })
     if (reply.status === 'error' && reply.error === 'unknown-server') return reply
@@ -78,7 +78,7 @@ export async function startAgain(
   isWanted: () => boolean,
   inTurn = <Result>(start: () => Promise<Result>) => start(),
 ): Promise<PowerAnswer> {
-  const deadline = Date.now() + HOUR
+  const deadline = awakeMs() + HOUR
   for (let isRepeated = false; ; isRepeated = true) {
     const answer = await inTurn(() => askOwedStart(agent, server, isWanted))
     if (answer.status === 'ok' || !isRefused(answer)) return answer
@@ -93,7 +93,7 @@ export async function startAgain(
 
 /** A lost connection must not leave the server down. What isn't wanted any more is never sent. */
 async function askOwedStart(agent: string, server: ServerId, isWanted: () => boolean): Promise<PowerAnswer> {
-  const deadline = Date.now() + TIMEOUT_MS
+  const deadline = awakeMs() + TIMEOUT_MS
   for (;;) {
     if (!isWanted()) return { status: 'error', error: 'unsent', details: '' }
     const answer = await askPower(agent, 'server_start', server)
@@ -101,13 +101,13 @@ async function askOwedStart(agent: string, server: ServerId, isWanted: () => boo
     const isMissed = answer.error === 'lost' || answer.error === 'unsent'
     if (isMissed) {
       await pause(LOOK_MS)
-      await untilBack(agent, deadline - Date.now())
+      await untilBack(agent, deadline - awakeMs())
     }
     if (!getConnection(agent) || !isWanted()) return answer
 
     // It may run by now, started by the agent itself or by another operator.
     const reply = await askAgent(agent, 'server', { server })
     if (reply.status === 'ok' && isUp(reply.server)) return { status: 'ok' }
-    if (!isMissed || Date.now() >= deadline) return answer
+    if (!isMissed || awakeMs() >= deadline) return answer
   }
 }

@@ -4,7 +4,7 @@ import { untilBack } from '../asking/untilBack'
 import { getConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
-import { MINUTE, pause } from '../values/time'
+import { awakeMs, MINUTE, pause } from '../values/time'
 import { listFolder } from './listFolder'
 import { baseName, folderOf, isSameName, separatorOf, type ListedEntry } from './serverFiles'
 
@@ -30,12 +30,12 @@ const ABSENCE_MS = 2 * MINUTE
 
 /** The same after an answer was lost: waits until the agent is back and can say, but not for ever. */
 export async function findFileAfterLoss(agent: string, server: ServerId, path: string) {
-  const deadline = Date.now() + ABSENCE_MS
+  const deadline = awakeMs() + ABSENCE_MS
   for (;;) {
-    await untilBack(agent, deadline - Date.now())
+    await untilBack(agent, deadline - awakeMs())
     const found = await findFile(agent, server, path)
     const isUnsaid = found && 'status' in found && !isRefused(found)
-    if (!isUnsaid || !getConnection(agent) || Date.now() >= deadline) return found
+    if (!isUnsaid || !getConnection(agent) || awakeMs() >= deadline) return found
     await pause(1_000)
   }
 }

@@ -2,7 +2,7 @@ import { askAgent } from '../asking/askAgent'
 import { isRefused } from '../asking/isRefused'
 import { getConnection } from '../connections/registry'
 import type { ServerId, ServerRecord } from '../protocol/servers'
-import { HOUR, pause } from '../values/time'
+import { awakeMs, HOUR, pause } from '../values/time'
 import { isWorkedOn } from './serverStates'
 
 const LOOK_MS = 5_000
@@ -14,11 +14,11 @@ const LOOK_MS = 5_000
 export async function outlastWork(
   agent: string,
   server: ServerId,
-  { deadline = Date.now() + HOUR, isEnough = (_: ServerRecord): boolean => false } = {},
+  { deadline = awakeMs() + HOUR, isEnough = (_: ServerRecord): boolean => false } = {},
 ) {
   let wasBusy = false
   let record: ServerRecord = {}
-  while (getConnection(agent) && Date.now() < deadline) {
+  while (getConnection(agent) && awakeMs() < deadline) {
     const reply = await askAgent(agent, 'server', { server })
     if (reply.status === 'ok') record = reply.server ?? {}
     const isOver = reply.status === 'ok' ? !isWorkedOn(record) || isEnough(record) : isRefused(reply)

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { unanswered } from '../asking/noAnswer'
 import { newConnection } from '../connections/registry'
 import { loadTranslations } from '../texts/texts'
+import { HOUR } from '../values/time'
 import { requestTransfer } from './request'
 import { failed } from './transfer'
 
@@ -61,10 +62,16 @@ it('takes a file that reads like a refusal for a file', async () => {
   expect(await fetching).toMatchObject({ status: 'ok' })
 })
 
-it('calls an upload failed only if it was not sent whole', async () => {
+it('calls a transfer on which nothing moves failed only if it was not sent whole, and no sleep a standstill', async () => {
   const [stuck, silent] = [send('/upload'), send('/upload')]
   isSent()
+  vi.setSystemTime(Date.now() + HOUR) // the machine sleeps
   vi.advanceTimersByTime(60_000)
+  const ended = vi.fn()
+  void stuck.then(ended)
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect(ended).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1_000)
   expect(await stuck).toEqual(failed('The transfer has stalled'))
   expect(await silent).toEqual(unanswered)
 })

@@ -5,6 +5,7 @@ import type { AgentConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
 import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
+import { OVERSLEPT_MS } from '../values/time'
 import { canceled, failed, type Canceled, type TransferOptions } from './transfer'
 
 /** A transfer on which nothing moves for so long is over. */
@@ -50,7 +51,12 @@ export function requestTransfer(
     const fail = (reason: TextKey) => (isUpload && isSent ? unanswered : failed(translate(reason)))
     function noteMovement() {
       clearTimeout(stalling)
-      stalling = setTimeout(() => stop(fail('transfers.stalled')), STALLED_MS)
+      const stallsAt = Date.now() + STALLED_MS
+      stalling = setTimeout(() => {
+        // After a sleep it has to show first whether the connection is still there.
+        if (Date.now() - stallsAt > OVERSLEPT_MS) noteMovement()
+        else stop(fail('transfers.stalled'))
+      }, STALLED_MS)
     }
 
     request.open('POST', buildAgentHttpUrl(statusURL, path))

@@ -1,5 +1,5 @@
 import type { ApplicationInstance } from '@/core/protocol/applications'
-import { pause } from '@/core/values/time'
+import { awakeMs, pause } from '@/core/values/time'
 
 /** An agent may take a new instance away again, so it has to stay for a while. */
 const STABLE_MS = 8_000
@@ -11,14 +11,14 @@ export async function verifyInstall(
   id: string,
   read: () => Promise<readonly ApplicationInstance[] | undefined>,
 ): Promise<'verified' | 'vanished' | 'timeout'> {
-  const deadline = Date.now() + WINDOW_MS
+  const deadline = awakeMs() + WINDOW_MS
   let seenAt: number | undefined
   for (;;) {
-    const isLast = Date.now() >= deadline
+    const isLast = awakeMs() >= deadline
     const isThere = (await read())?.some(instance => instance.id === id)
     if (isThere) {
-      seenAt ??= Date.now()
-      if (isLast || Date.now() - seenAt >= STABLE_MS) return 'verified'
+      seenAt ??= awakeMs()
+      if (isLast || awakeMs() - seenAt >= STABLE_MS) return 'verified'
     } else if (isThere === false && seenAt !== undefined) return 'vanished'
     if (isLast) return 'timeout'
     await pause(POLL_MS)

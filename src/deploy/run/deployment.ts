@@ -4,7 +4,7 @@ import type { ServerPorts } from '@/core/protocol/serverUpkeep'
 import { listServers } from '@/core/servers/listServers'
 import { translate } from '@/core/texts/texts'
 import { hasFeature } from '@/core/titles/titles'
-import { pause } from '@/core/values/time'
+import { awakeMs, pause } from '@/core/values/time'
 import { occupiedPorts } from '../form/ports'
 import { askDuringRun, askOnceDuringRun } from './askDuringRun'
 import { failure } from './failures'
@@ -60,7 +60,7 @@ async function createServer(
   if (taken) return failure(translate('ServerDeploy.errors.portOccupied', { port: String(taken) }))
   const isImport = archive !== undefined
   tell(translate(isImport ? 'ServerDeploy.run.importing' : 'ServerDeploy.run.creating'))
-  const deadline = Date.now() + CREATION_MS
+  const deadline = awakeMs() + CREATION_MS
   const reply = isImport
     ? await askOnceDuringRun(agent, 'server_import', { archive, id, ports }, CREATION_MS)
     : await askOnceDuringRun(
@@ -101,8 +101,8 @@ async function findTaken(agent: string, { game, query, rcon }: ServerPorts) {
 async function appears({ agent, id, ports }: Order, deadline: number, tellDelay: TellDelay) {
   let unknownSince: number | undefined
   let isTold = false
-  while (Date.now() < deadline) {
-    const askedAt = Date.now()
+  while (awakeMs() < deadline) {
+    const askedAt = awakeMs()
     const reply = await askDuringRun(agent, 'server', { server: id })
     const { process, internal_state } = (reply.status === 'ok' && reply.server) || {}
     if (process?.ports?.game === ports.game && !internal_state?.busy) {
@@ -111,8 +111,8 @@ async function appears({ agent, id, ports }: Order, deadline: number, tellDelay:
     }
     // While the agent is away, nobody can know it.
     const isUnknown = reply.status === 'error' && reply.error === 'unknown-server'
-    unknownSince = isUnknown && Date.now() - askedAt < LOOK_MS ? (unknownSince ?? askedAt) : undefined
-    if (!isTold && unknownSince !== undefined && Date.now() - unknownSince >= DELAY_MS) {
+    unknownSince = isUnknown && awakeMs() - askedAt < LOOK_MS ? (unknownSince ?? askedAt) : undefined
+    if (!isTold && unknownSince !== undefined && awakeMs() - unknownSince >= DELAY_MS) {
       tellDelay(true)
       isTold = true
     }

@@ -5,7 +5,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { InstallId, TitleStatus } from '@/core/protocol/titles'
 import { translate } from '@/core/texts/texts'
 import { titleInstallId } from '@/core/titles/branches'
-import { pause } from '@/core/values/time'
+import { awakeMs, pause } from '@/core/values/time'
 import { askDuringRun } from './askDuringRun'
 import { failure } from './failures'
 import type { Tell } from './tell'
@@ -66,15 +66,15 @@ async function waitForTitle(
   const socketOf = () => getConnection(agent)?.websocket
   const socket = socketOf()
   let hasStartedAgain = false
-  let shownAt = Date.now()
-  let movedAt = Date.now()
+  let shownAt = awakeMs()
+  let movedAt = awakeMs()
   let before: unknown
   for (;;) {
-    const askedAt = Date.now()
+    const askedAt = awakeMs()
     const status = await readStatus(agent, installId)
     if ('error' in status && status.error !== 'expired') return status
     // While the agent is away, its download isn't late.
-    const awayMs = Math.max(0, Date.now() - askedAt - POLL_MS)
+    const awayMs = Math.max(0, awakeMs() - askedAt - POLL_MS)
     shownAt += awayMs
     movedAt += awayMs
 
@@ -82,20 +82,20 @@ async function waitForTitle(
       if (status.downloaded) return undefined
       const { percentage, data } = downloadsOf(agent).active.get(`title-${installId}`)?.progress ?? {}
       tell(translate('ServerDeploy.run.downloading'), percentage && percentage > 0 ? percentage : undefined)
-      if (before !== (data?.downloaded ?? percentage)) movedAt = Date.now()
+      if (before !== (data?.downloaded ?? percentage)) movedAt = awakeMs()
       before = data?.downloaded ?? percentage
-      if (status.downloading || status.locked) shownAt = Date.now()
+      if (status.downloading || status.locked) shownAt = awakeMs()
       else if (socketOf() !== socket && !hasStartedAgain) {
         // An agent that was away may have restarted and forgotten the download.
         hasStartedAgain = true
         const refusal = await startAgain()
         if (refusal) return refusal
-        shownAt = movedAt = Date.now()
+        shownAt = movedAt = awakeMs()
       }
     }
-    if (Date.now() - shownAt > GAP_MS)
+    if (awakeMs() - shownAt > GAP_MS)
       return failure(translate('ServerDeploy.run.downloadFailed', { installId }))
-    if (Date.now() - movedAt > STILL_MS)
+    if (awakeMs() - movedAt > STILL_MS)
       return failure(translate('ServerDeploy.run.downloadTimeout', { installId }))
     await pause(POLL_MS)
   }

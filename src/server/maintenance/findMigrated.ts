@@ -3,7 +3,7 @@ import { untilBack } from '@/core/asking/untilBack'
 import { getConnection } from '@/core/connections/registry'
 import type { Answer } from '@/core/protocol/envelope'
 import { isWorkedOn } from '@/core/servers/serverStates'
-import { HOUR, MINUTE, pause } from '@/core/values/time'
+import { awakeMs, HOUR, MINUTE, pause } from '@/core/values/time'
 
 const LOOK_MS = 5_000
 /** The window is locked meanwhile, and a host can be gone for good. */
@@ -16,8 +16,8 @@ export async function findMigrated(
   newId: string,
 ): Promise<Answer<'server_migrate_id'>> {
   const lost = { status: 'error', error: 'expired', details: '' } as const
-  const end = Date.now() + HOUR
-  while (Date.now() < end && (await untilBack(agent, ABSENCE_MS)) && getConnection(agent)) {
+  const end = awakeMs() + HOUR
+  while (awakeMs() < end && (await untilBack(agent, ABSENCE_MS)) && getConnection(agent)) {
     const moved = await askAgent(agent, 'server', { server: newId })
     if (moved.status === 'ok' && !isWorkedOn(moved.server))
       return { status: 'ok', parameters: { server: newId } }
