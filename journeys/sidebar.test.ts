@@ -186,6 +186,40 @@ describe('with the console output of agents', () => {
     expect(agent.requestsFor('list_plugins')).toHaveLength(1)
     expect(await app.field('Request').inputValue()).toBe('')
   })
+
+  test('what is marked in it is copied whole, also from lines that have gone out of view', async ({
+    app,
+    agent,
+  }) => {
+    const { keyboard, mouse } = app.page
+    let last = 0
+    const print = (count: number) => {
+      for (const end = last + count; last < end;) agent.log(`line ${++last}`)
+    }
+    await app.openAgent()
+    await app.press('Open agent console')
+    await agent.received('enable_stdout')
+    print(10_000) // all that it keeps
+    await app.sees('line 10000')
+    const start = (await app.page.getByText('line 9995').boundingBox())!
+    await mouse.move(start.x, start.y + 8)
+    await mouse.down()
+    await mouse.move(start.x, start.y - 20, { steps: 3 })
+    await mouse.wheel(0, -1_600)
+    await app.page.getByText('line 9885').waitFor()
+    const end = (await app.page.getByText('line 9885').boundingBox())!
+    await mouse.move(end.x, end.y + 8, { steps: 3 })
+    await mouse.up()
+
+    print(100)
+    await mouse.wheel(0, 5_000)
+    await app.page.getByText('line 10100').waitFor()
+    await keyboard.press('ControlOrMeta+C')
+    await app.field('Request').focus()
+    await keyboard.press('ControlOrMeta+V')
+    const lines = Array.from({ length: 110 }, (_, at) => `line ${9885 + at}`)
+    expect((await app.field('Request').inputValue()).trim()).toBe(lines.join(' '))
+  })
 })
 
 describe('on the desktop', () => {

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
-import { lineWindow, type LineWindow } from './lineWindow'
+import { lineWindow, type LineWindow, type MarkedLines } from './lineWindow'
 
 export interface ListMoves {
   scrollToTop: () => void
@@ -11,6 +11,7 @@ export interface ListMoves {
 type LineCount = Omit<LineWindow, 'linesPerScreen'> & {
   /** Without it, as many as fit into the box. */
   linesPerScreen?: number
+  marked?: MarkedLines
 }
 
 /** The core of every long list: rows only for the lines in view, two blocks for the rest. */
@@ -21,7 +22,7 @@ export function useLineWindow(box: Readonly<Ref<HTMLElement | null>>, lines: () 
     const { count, lineHeight, linesPerScreen = Math.ceil(boxHeight.value / lineHeight) + 1 } = lines()
     return { count, lineHeight, linesPerScreen }
   }
-  const view = computed(() => lineWindow(startIndex.value, size()))
+  const view = computed(() => lineWindow(startIndex.value, size(), lines().marked))
 
   function onScroll() {
     if (box.value) startIndex.value = Math.floor(box.value.scrollTop / size().lineHeight)
