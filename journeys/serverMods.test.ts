@@ -43,8 +43,12 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   await app.rowWith('@Gamma').press('Move up in load order')
   await expect.poll(() => orderOf(server)).toEqual([11, 13, 12, 14])
   const line = (name: string) => app.page.getByRole('listitem').filter({ hasText: name })
-  const canMove = (name: string) => line(name).and(app.page.locator('[draggable=true]')).waitFor()
-  await canMove('@Delta')
+  const isSaved = () =>
+    app.page
+      .locator('ul[aria-busy=false]')
+      .filter({ has: line('@Delta') })
+      .waitFor()
+  await isSaved()
   await app.rowWith('@Delta').press('Drag to reorder')
   await app.page.keyboard.press('Alt+ArrowUp')
   await expect.poll(() => orderOf(server)).toEqual([11, 13, 14, 12])
@@ -54,7 +58,7 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   expect(await app.page.getByRole('button', { name: 'Move up in load order' }).count()).toBe(0)
   await app.fill('Search', '')
   await app.sees('@Beta')
-  await canMove('@Gamma')
+  await isSaved()
   await line('@Gamma').dragTo(line('@Beta'))
   await expect.poll(() => orderOf(server)).toEqual([11, 14, 12, 13])
 
@@ -79,7 +83,11 @@ test('a server mod is dragged, whichever way the agent counts places', async ({ 
   await app.openServer(server.id, 'Mods')
   const line = (id: number) => app.page.getByRole('listitem').filter({ hasText: `@Server${id}` })
   agent.mods.counting = 'inGroup'
+  const answer = agent.hold('mod_change', { times: 1 })
   await line(21).dragTo(line(23))
+  await line(24).dragTo(line(22))
+  await app.sees('Drag and drop is disabled while updating mods')
+  answer.release()
   await expect.poll(() => orderOf(server)).toEqual([11, 12, 22, 23, 21, 24])
   await app.sees('Mod order updated for "@Server21"')
   await line(24).dragTo(line(22))

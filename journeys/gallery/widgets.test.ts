@@ -124,7 +124,7 @@ test('a list is put in order by keyboard and mouse, and put back when saving fai
   const mods = page.locator('li', { has: page.getByRole('button', { name: 'Drag to reorder' }) })
   const order = async () => (await mods.locator('span.truncate').allTextContents()).join(' ')
   const grip = (index: number) => mods.nth(index).getByRole('button', { name: 'Drag to reorder' })
-  const isSaved = () => expect.poll(() => mods.first().getAttribute('draggable')).toBe('true')
+  const isSaved = () => page.locator('ul[aria-busy=false]', { has: mods }).waitFor()
 
   await grip(0).focus()
   await page.keyboard.press('Alt+ArrowDown')
@@ -285,6 +285,9 @@ test('a tree is walked, renamed in and moved about', async () => {
 
   await page.keyboard.press('F2')
   await page.keyboard.type('dayzOffline.enoch')
+  for (const key of ['Enter', 'Escape'])
+    // of an input method
+    await page.locator('input:focus').dispatchEvent('keydown', { key, isComposing: true })
   await page.keyboard.press('Enter')
   await page.getByText('dayzOffline.chernarusplus is dayzOffline.enoch').waitFor()
   await page.keyboard.press('ArrowUp') // the keys still walk

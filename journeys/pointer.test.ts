@@ -1,0 +1,69 @@
+import type { Locator } from 'playwright-core'
+import { AGENT } from './harness/startState'
+import { expect, test } from './harness/test'
+import type { App } from './harness/app'
+
+test.override('mode', 'browser')
+test.override('agentOptions', { version: '1.1.60' })
+
+const button = (app: App, name: string) => app.page.getByRole('button', { name, exact: true }).first()
+const mod = (app: App, name: string) => app.page.getByRole('listitem').filter({ hasText: name })
+const file = (app: App, name: string) => app.page.getByRole('treeitem', { name, exact: true })
+
+/** Presses it with a pointer that slips down before the button comes up: within it, or onto what lies below. */
+async function slip({ page }: App, target: Locator, to: 'within' | 'below' = 'within') {
+  await target.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await target.boundingBox())!
+  const [left, top] = [x + width / 2, to === 'below' ? y + height - 2 : y + height / 2 - 3]
+  await page.mouse.move(left, top)
+  await page.mouse.down()
+  await page.mouse.move(left, top + (to === 'below' ? 9 : 6), { steps: 4 })
+  await page.mouse.up()
+}
+
+test('a press whose pointer slips counts, and moves nothing', async ({ app, agent }) => {
+  await app.rowWith(AGENT).sees('Available')
+  await slip(app, button(app, 'Access'))
+  await slip(app, button(app, 'View Sessions'))
+  await app.within('Active User Sessions').press('Close')
+  await slip(app, app.page.getByRole('link', { name: 'Deploy Server' }))
+  await slip(app, button(app, 'DayZ, PC').locator('img'))
+  await app.sees('Game title selected')
+
+  const mods = [11, 12, 13].map((id, level) => ({ mod_id: id, folder: `@Mod${id}`, level }))
+  const files = { 'logs/a.log': '', 'keys/a.key': '' }
+  const server = agent.addServer({ title: 'dayz_pc', state: 'server.stopped', files, record: { mods } })
+  await app.open(`/agents/${AGENT}/dashboard`)
+  await slip(app, button(app, 'Start'))
+  await expect.poll(() => server.state).toBe('server.running')
+
+  await app.openServer(server.id, 'Mods')
+  await slip(app, mod(app, '@Mod11'), 'below')
+  await slip(app, mod(app, '@Mod12').getByRole('button', { name: 'Remove mod' }))
+  await app.missesText('@Mod12')
+  expect(agent.requestsFor('mod_change')).toEqual([])
+  expect(await app.page.getByText('Drag operation canceled').count()).toBe(0)
+
+  await app.press('Files')
+  await slip(app, file(app, 'keys'), 'below')
+  await file(app, 'logs').click()
+  await file(app, 'a.log').waitFor()
+  expect(agent.requestsFor('move_file')).toEqual([])
+})
+
+test('a line counts as dragged when the list has scrolled under the pointer', async ({ app, agent }) => {
+  const { mouse } = app.page
+  const mods = Array.from({ length: 60 }, (_, level) => ({ mod_id: level, folder: `@Mod${level}.`, level }))
+  const server = agent.addServer({ title: 'dayz_pc', record: { mods } })
+  await app.openServer(server.id, 'Mods')
+  const { x, y } = (await mod(app, '@Mod5.').boundingBox())!
+  await mouse.move(x + 100, y + 10)
+  await mouse.down()
+  await mouse.move(x + 100, y + 15, { steps: 3 })
+  await mouse.wheel(0, 400)
+  await expect.poll(async () => (await mod(app, '@Mod5.').boundingBox())!.y).toBe(y - 400)
+  await mouse.move(x + 100, y + 14)
+  await mouse.up()
+  await app.sees('Mod order updated for "@Mod5."')
+  expect(server.record.mods![15]!.folder).toBe('@Mod5.')
+})
