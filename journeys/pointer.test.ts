@@ -67,3 +67,24 @@ test('a line counts as dragged when the list has scrolled under the pointer', as
   await app.sees('Mod order updated for "@Mod5."')
   expect(server.record.mods![15]!.folder).toBe('@Mod5.')
 })
+
+test('a double click leaves open what its first click has opened', async ({ app, agent }) => {
+  const server = agent.addServer({ title: 'dayz_pc', files: { 'keys/a.key': '', 'motd.txt': '' } })
+  await app.openAgent()
+  await button(app, 'View Sessions').dblclick()
+  await app.within('Active User Sessions').press('Close')
+  await button(app, 'Feedback').dblclick()
+  await app.fill('Title *', 'Thanks')
+
+  await app.openServer(server.id, 'Files')
+  await file(app, 'keys').dblclick()
+  await file(app, 'a.key').click()
+  await app.page.keyboard.press('F2')
+  await app.page.getByLabel('Search files...').click()
+  await app.page.keyboard.type('motd') // the tree doesn't take the focus
+  await file(app, 'a.key').waitFor({ state: 'detached' })
+
+  await app.openServer(server.id, 'Settings')
+  await button(app, 'Update Behaviour').dblclick()
+  expect(await button(app, 'Update Behaviour').getAttribute('aria-expanded')).toBe('true')
+})
