@@ -138,7 +138,7 @@ test('an emptied number is a number again when it is typed anew, and long ones k
   app,
   agent,
 }) => {
-  const gameConfig = { ...reforger.gameConfig, owner: 76561198000000001n }
+  const gameConfig = { ...reforger.gameConfig, owner: 76561198000000001n, adminPassword: 'geheim' }
   const server = agent.addServer({ ...reforger, gameConfig })
   await app.openServer(server.id, 'Configuration')
   await app.press('Raw')
@@ -154,12 +154,16 @@ test('an emptied number is a number again when it is typed anew, and long ones k
   const mods = [{ modId: '5965550F24A0C152', name: 'Where Am I' }] // the agent adds one meanwhile
   Object.assign(server.gameConfig.game as object, { mods })
   await app.press('General')
+  expect(await valueOf(app, 'Admin Password')).toBe('simulated-admin')
+  await app.press('Swap to game.passwordAdmin')
+  await app.missesText('Old Admin Password')
   await app.fill('Max Players', '48')
   await app.press('Save')
   await app.within(/^The list "game.mods" has changed on the server/).press('Yes')
   await app.sees('Configuration saved successfully')
   expect(server.gameConfig).toMatchObject({ gameHostRegisterPort: 2010, owner: 76561198000000001n })
-  expect(server.gameConfig.game).toMatchObject({ maxPlayers: 48, rcon: 'on' })
+  expect(server.gameConfig).not.toHaveProperty('adminPassword')
+  expect(server.gameConfig.game).toMatchObject({ maxPlayers: 48, rcon: 'on', passwordAdmin: 'geheim' })
 })
 
 test('a game without a form shows its file, with a port that only the settings change', async ({

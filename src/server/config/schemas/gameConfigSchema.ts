@@ -72,6 +72,7 @@ interface DeprecatedSwap {
   targetKey: string
   message: string
   buttonLabel: string
+  /** Undefined leaves what the other key has. */
   map: (stored: unknown) => unknown
 }
 
