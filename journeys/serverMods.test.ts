@@ -216,7 +216,7 @@ test('a mod list goes from one server to another, whatever happens to its tab', 
   // It goes on behind whatever the operator does.
   const panel = app.within('Import Modlist')
   await panel.press('Close')
-  await app.missesText('@Old')
+  await app.sees('@Old') // until there is something in its place
   await app.press('Overview')
   await app.open('/')
   await app.openServer(target.id, 'Mods')
@@ -228,7 +228,7 @@ test('a mod list goes from one server to another, whatever happens to its tab', 
   await app.sees('5 added, 1 failed (0 skipped)')
   await app.sees('Failed to add mod @Alpha (11): [mod-error] Disk full')
   await app.sees('Mod "@Newer" failed to remove: [mod-error] In use')
-  expect(orderOf(target)).toEqual([32, 12, 13, 14, 21, 22])
+  expect(orderOf(target)).toEqual([12, 13, 14, 32, 21, 22])
   expect(await panel.field('Paste Share Code').inputValue()).toBe(code) // for another try
   await panel.press('Close')
   await app.sees('@Beta')

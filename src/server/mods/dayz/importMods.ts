@@ -25,7 +25,7 @@ interface SharedList {
 
 /**
  * Puts a shared list on a server and says in the end what went wrong. True when all came. The mods that it replaces are
- * removed once the agent has the new ones: a list of which none can be had costs the server nothing.
+ * removed once the new ones are on the server: it is never without any, and a list of which none comes costs it nothing.
  */
 export async function importMods(
   agent: string,
@@ -50,26 +50,32 @@ export async function importMods(
     if (fault) missing.push(fault)
     else ready.push(mod)
   }
-  if (!ready.length)
-    return fail([...(former.length ? [translate('ViewDayZ.messages.importRemovedNothing')] : []), ...missing])
+  const unharmed = former.length ? [translate('ViewDayZ.messages.importRemovedNothing')] : []
+  if (!ready.length) return fail([...unharmed, ...missing])
 
-  // One that the list names too stays where its download failed.
-  const isReplaced = ({ mod_id: id }: ServerModEntry) => has(ready, id) || !has(mods, id)
-  const { removed, kept } = await clearMods(agent, server, former.filter(isReplaced), ready)
+  // One that the server has already goes first, for the place and group that it has in the list.
+  const removed: ServerModEntry[] = []
   for (const mod of ready) {
+    const present = former.filter(({ mod_id: id }) => isSameMod(id, mod.mod_id))
+    removed.push(...(await clearMods(agent, server, present)).removed)
     const fault = await addMod(agent, server, mod)
     if (fault) missing.push(fault)
   }
-  const misplaced = await putInOrder(agent, server, mods)
-
   const failed = missing.length
   const ok = count - failed
+  const others = ok ? former.filter(({ mod_id: id }) => !has(mods, id)) : []
+  if (others.length)
+    notify({ type: 'info', about, title: translate('ViewDayZ.messages.clearingExistingMods') })
+  const { kept } = await clearMods(agent, server, others)
+  const misplaced = await putInOrder(agent, server, mods)
+
   const title = failed
     ? translate('ViewSteamWorkshop.messages.shareModlistPartial', { ok, failed, skipped })
     : translate('ViewDayZ.messages.importCompleted', { count: ok })
-  // With nothing in their place, the operator may want the old ones back.
-  const lost = ok ? [] : removed.map(mod => translate('ViewDayZ.messages.modRemoved', { mod: labelOf(mod) }))
-  tellEnd(about, title, { ok, faults: [...lost, ...missing, ...kept, ...misplaced] })
+  // With nothing in their place, the operator may want them back.
+  const lost = removed.map(mod => translate('ViewDayZ.messages.modRemoved', { mod: labelOf(mod) }))
+  const harm = lost.length ? lost : unharmed
+  tellEnd(about, title, { ok, faults: [...(ok ? [] : harm), ...missing, ...kept, ...misplaced] })
   return !failed
 }
 
@@ -89,11 +95,7 @@ async function clearMods(
   agent: string,
   server: string,
   former: Mods,
-  wanted: readonly SharedMod[],
 ): Promise<{ removed: Mods; kept: string[] }> {
-  const about = aboutServer(agent, server)
-  const title = translate('ViewDayZ.messages.clearingExistingMods')
-  if (former.length) notify({ type: 'info', about, title })
   const refusals = new Map<ServerModEntry, Failure>()
   for (const mod of former) {
     const refusal = await removeFromServer(agent, server, mod.mod_id)
@@ -108,7 +110,7 @@ async function clearMods(
   }
   return {
     removed: former.filter(mod => !stays(mod)),
-    kept: former.filter(mod => stays(mod) && !has(wanted, mod.mod_id)).map(whyKept),
+    kept: former.filter(stays).map(whyKept),
   }
 }
 
