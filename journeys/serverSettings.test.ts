@@ -208,6 +208,7 @@ test('a wipe is planned for every week, and can be had at once', async ({ app, a
   await app.press('Open Settings')
   await app.field('Storage Wipe').click()
   await app.choose('Wipe Type', 'persistence')
+  await app.sees(/^Backup paths must be defined/) // a backup is to be made first
   await app.press('Recurring (cron)')
   await app.choose(/^Frequency/, 'weekly')
   await app.press('Wed')
@@ -222,6 +223,7 @@ test('a wipe is planned for every week, and can be had at once', async ({ app, a
 
   await app.press('Maintenance')
   await app.sees('0 0 4 * * 0,3')
+  await app.sees(/^Backup paths must be defined/)
   await app.press('Server wipe')
   await app.press('Yes')
   await app.sees('Server wipe completed successfully')

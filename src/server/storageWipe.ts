@@ -1,5 +1,8 @@
 import { normalizeOneTimeSchedule } from '@/core/schedules/schedules'
+import type { BackupSettings } from '@/core/protocol/servers'
 import { formatMoment } from '@/core/texts/dates'
+import type { TextKey } from '@/core/texts/keys'
+import { startupBackupPaths } from './backupPathCoverage'
 
 /** When and how the agent wipes a server. */
 export interface StorageWipe {
@@ -33,3 +36,13 @@ export function formatWipeScheduleForDisplay(schedule: unknown): string {
 /** Both a wipe on demand and one by schedule need these settings. */
 export const isWipeReady = (wipe: StorageWipe | undefined) =>
   wipe?.enabled === true && typeof wipe.schedule === 'string' && wipe.schedule.trim() !== ''
+
+/** Why the backup that is to be made before a wipe would not exist, or hold nothing. */
+export function findBackupObstacle(
+  wipe: StorageWipe | undefined,
+  backups: BackupSettings | undefined,
+): TextKey | undefined {
+  if (wipe?.preprocessing?.create_backup === false) return undefined
+  if (!backups?.enabled) return 'ServerBackups.alerts.notEnabledHint'
+  return startupBackupPaths(backups).length ? undefined : 'ServerSettings.backups.documentation'
+}

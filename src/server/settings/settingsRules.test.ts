@@ -3,7 +3,7 @@ import { parseAffinityMask, calculateAffinityMask } from './cpuMask'
 import { isNetworkInterface, parseLinuxInterfaces, parseWindowsInterfaces } from './networkInterfaces'
 import { findPortFault, isPortTaken } from './serverPorts'
 import { notificationTimelineSteps } from './shutdownWarnings'
-import { formatWipeScheduleForDisplay } from '../storageWipe'
+import { findBackupObstacle, formatWipeScheduleForDisplay } from '../storageWipe'
 
 it.each([
   [[0, 1, 2, 3], 15],
@@ -91,4 +91,18 @@ it('shows a stored wipe as an operator reads it', () => {
   expect(['', '0 0 4 * * 1', '2026-01-05T04:00'].map(formatWipeScheduleForDisplay)).toEqual([
     ...['—', '0 0 4 * * 1', 'Jan 5, 2026 04:00'],
   ])
+})
+
+it.each([
+  [{}, undefined, 'ServerBackups.alerts.notEnabledHint'],
+  [{}, { enabled: false, filelist: ['saves'] }, 'ServerBackups.alerts.notEnabledHint'],
+  [
+    {},
+    { enabled: true, filelist: [], interval_backups_paths: ['saves'] },
+    'ServerSettings.backups.documentation',
+  ],
+  [{}, { enabled: true, filelist: ['saves'] }, undefined],
+  [{ preprocessing: { create_backup: false } }, undefined, undefined],
+])('before the wipe %j with the backups %j: %s', (wipe, backups, obstacle) => {
+  expect(findBackupObstacle(wipe, backups)).toBe(obstacle)
 })
