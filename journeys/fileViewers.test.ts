@@ -1,5 +1,6 @@
 import initSqlJs from 'sql.js/dist/sql-wasm-inline.js'
 import type { App } from './harness/app'
+import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
 
 const DB = 'mpmissions/dayzOffline.chernarusplus/db'
@@ -196,6 +197,27 @@ test('what is half typed stays while the list is scrolled', async ({ app, agent 
     await app.press('Save')
     await expect.poll(() => server.files.text(path)).toContain('name="Bear105_Polar"')
   }
+})
+
+test('what is half typed stays when another window writes the file', async ({ app, agent }) => {
+  const filepath = `${DB}/globals.xml`
+  const text = (max: number) => `<variables><var name="ZombieMaxCount" type="0" value="${max}"/></variables>`
+  const server = agent.addServer({ title: 'dayz_pc', files: { [filepath]: text(1000) } })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, filepath)
+  await app.field('ZombieMaxCount').selectText()
+  await app.page.keyboard.type('12')
+  server.files.write(filepath, text(500))
+  await app.page.evaluate(written => new BroadcastChannel('files-written').postMessage(written), {
+    agent: AGENT,
+    server: server.id,
+    filepath,
+  })
+  await app.page.getByRole('button', { name: 'Save' }).and(app.page.locator('.btn-primary')).waitFor()
+  await app.page.keyboard.type('00')
+  await app.press('Save')
+  await app.press('Yes') // it has changed on the server
+  await expect.poll(() => server.files.text(filepath)).toContain('value="1200"')
 })
 
 test('a form of many events or spawns shows its fields wherever it is scrolled to, also after a search', async ({

@@ -56,11 +56,15 @@ function guard(entry: Edits) {
 /** Where something was typed that hasn't counted yet: some fields count only when they are left. */
 let typedIn: EventTarget | null = null
 
+/** Lets it count. The field keeps the focus: to lose it would close, save or move what whoever stays still works on. */
+export function countTyped(within: Node | null = document) {
+  if (typedIn && typedIn === document.activeElement && within?.contains(document.activeElement))
+    typedIn.dispatchEvent(new Event('change', { bubbles: true }))
+}
+
 /** What would be lost now. Neither a key nor the closing of the window leaves the field that has the focus. */
 function findEdits() {
-  // The field keeps the focus: to lose it would close, save or move what whoever stays still works on.
-  if (typedIn && typedIn === document.activeElement)
-    typedIn.dispatchEvent(new Event('change', { bubbles: true }))
+  countTyped()
   return [...edits].filter(({ areThere }) => areThere())
 }
 

@@ -1,10 +1,10 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { unreadable } from '@/core/asking/noAnswer'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLoad } from '@/core/asking/useLoad'
 import { getConnection } from '@/core/connections/registry'
-import { holdWindow, mayLeave, useLeaveGuard } from '@/core/editing/leaveGuard'
+import { countTyped, holdWindow, mayLeave, useLeaveGuard } from '@/core/editing/leaveGuard'
 import { notify, READING_MS } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
@@ -43,12 +43,14 @@ const isSameText = (one: string, other: string) =>
 
 /**
  * One file of a server: as the agent holds it, and as the operator edits it, also when it gets another path meanwhile.
- * `confirmOverwrite` asks whether a save may replace what others have written.
+ * `box` holds the fields in which it is edited; `confirmOverwrite` asks whether a save may replace what others have
+ * written.
  */
 export function useViewedFile(
   agent: string,
   server: string,
   path: () => string,
+  box: Readonly<Ref<HTMLElement | null>>,
   confirmOverwrite: () => Promise<boolean>,
 ) {
   const { t } = useI18n()
@@ -74,6 +76,7 @@ export function useViewedFile(
     (reply, before, facts): ReadFile | undefined => {
       const raw = reply.parameters?.contents
       if (typeof raw !== 'string') return undefined
+      if (raw !== file.value?.raw) countTyped(box.value)
       if (contents.value !== before.typed || basis.value !== before.basis) return file.value
       const found = isKeptRaw(name.value)
         ? { raw, text: PLACEHOLDER, isExact: false }
