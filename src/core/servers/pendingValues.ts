@@ -1,4 +1,4 @@
-import { plainCopy } from '../values/exactNumbers'
+import { plainCopy, writeExactJson } from '../values/exactNumbers'
 import { isPlainObject } from '../values/isPlainObject'
 import type { ServerProcess, ServerRecord } from '../protocol/servers'
 
@@ -19,7 +19,7 @@ export function mergePendingValues(target: object, pending: object, parent = '')
     const path = `${parent}${key}`
     const now = values[key]
     if (isPlainObject(value) && isPlainObject(now)) return mergePendingValues(now, value, `${path}.`)
-    if (value === null || value === now) return []
+    if (value === null || writeExactJson(value) === writeExactJson(now)) return []
     values[key] = value
     return [path]
   })

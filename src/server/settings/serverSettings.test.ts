@@ -211,10 +211,12 @@ describe('what waits for the server to go down', () => {
     process: {
       ip: '0.0.0.0',
       ports: { game: 2302, query: 2303 },
+      launch_params: ['-same'],
       updateWhileUp: {
         ip: '10.0.0.2',
         ports: { game: 2402 },
         affinity_mask: 3,
+        launch_params: ['-same'],
         backups: null as never,
       },
     },
