@@ -17,7 +17,7 @@ export function mergePendingValues(target: object, pending: object, parent = '')
   const values = target as Record<string, unknown>
   return Object.entries(pending).flatMap(([key, value]) => {
     const path = `${parent}${key}`
-    const now = values[key]
+    const now = values[key] ?? (Array.isArray(value) ? [] : undefined) // an absent list is an empty one
     if (isPlainObject(value) && isPlainObject(now)) return mergePendingValues(now, value, `${path}.`)
     if (value === null || writeExactJson(value) === writeExactJson(now)) return []
     values[key] = value

@@ -217,6 +217,7 @@ describe('what waits for the server to go down', () => {
         ports: { game: 2402 },
         affinity_mask: 3,
         launch_params: ['-same'],
+        ignored_paths: [],
         backups: null as never,
       },
     },
