@@ -3,6 +3,7 @@ import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { evaluateWindowsInteractive } from '@/core/servers/interactiveReadiness'
 import { isPlainObject } from '@/core/values/isPlainObject'
+import { isExpectedRefusal } from './expectedRefusal'
 
 /** How a Windows host is set up for games that need a desktop session. Null stands for what it doesn't tell. */
 interface InteractiveHost {
@@ -34,6 +35,10 @@ export function useWindowsInteractive(agent: string) {
     const tells = ['session_username', 'start_server_as_system', 'start_server_interactive'].some(
       name => name in told,
     )
+    if (reply.status === 'error' && !tells && isExpectedRefusal(agent, reply)) {
+      host.value = undefined
+      return
+    }
     host.value = {
       ...unknown,
       error: reply.status === 'ok' ? null : reasonOf(reply),
