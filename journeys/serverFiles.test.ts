@@ -261,10 +261,13 @@ describe('a file in another program', () => {
   })
 })
 
-describe('on a Windows host', () => {
-  test.override({ agentOptions: { os: 'windows' } })
+describe.each([
+  ['an operator', undefined],
+  ['a helper, whom the agent tells nothing about its host,', { serverPermissions: { dayz: ['*'] } }],
+])('on a Windows host %s', (_, user) => {
+  test.override({ agentOptions: { os: 'windows', user } })
 
-  test('a folder of the desktop is dropped with all that it holds', async ({
+  test('drops a folder of the desktop with all that it holds, and opens what lies in folders', async ({
     app,
     agent,
     onTestFinished,
@@ -275,7 +278,7 @@ describe('on a Windows host', () => {
     await mkdir(join(desktop, 'A', 'b'))
     await writeFile(join(desktop, 'A', 'b', 'c.txt'), 'c')
 
-    const server = agent.addServer({ files: { 'mods\\old.txt': '' } })
+    const server = agent.addServer({ id: 'dayz', files: { 'mods\\old\\a.txt': 'Welcome' } })
     await app.openServer(server.id, 'Files')
     const box = (await line(app, 'mods').boundingBox())!
     const session = await app.page.context().newCDPSession(app.page)
@@ -287,6 +290,14 @@ describe('on a Windows host', () => {
     expect(server.files.text('mods/A/b/c.txt')).toBe('c')
     expect(server.files.isFolder('mods/A/empty')).toBe(true)
     expect(server.files.files('mods')).toHaveLength(2) // no marker is left
+
+    const signIns = agent.requestsFor('whoami').length
+    agent.hangUp()
+    await agent.received('whoami', signIns + 1)
+    for (const name of ['mods', 'old']) await line(app, name).click()
+    const opening = app.page.context().waitForEvent('page')
+    await line(app, 'a.txt').dblclick()
+    for (const page of [app.page, await opening]) await page.getByText('Welcome').waitFor()
   })
 })
 

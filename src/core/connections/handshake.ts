@@ -60,10 +60,11 @@ export async function signIn(
   return undefined
 }
 
-/** Anybody may read the version of an agent, and it decides what the screens offer. */
+/** Anybody may read the version of an agent, and it decides what the screens offer. The host's system stays what it is. */
 async function readPublicFacts(record: AgentConnection): Promise<SystemInfo> {
   const { payload = record.agentStatus } = await probeAgentStatus(record.statusURL)
-  return { agent: { version: payload?.agent?.version } }
+  const { family } = record.systemInfo?.os ?? {}
+  return { agent: { version: payload?.agent?.version }, ...(family && { os: { family } }) }
 }
 
 async function askInstallationDetails(record: AgentConnection) {

@@ -26,6 +26,7 @@ export async function openAgentConnection(
 
   const known = getConnection(agentLabel)
   const record = known ?? newConnection({ name: agentLabel, availability: 'checking' })
+  if (record.connectionString !== url) record.systemInfo = undefined // it may be another host's
   record.connectionString = url
   record.username = username || record.username
   record.password = password || record.password

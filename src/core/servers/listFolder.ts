@@ -2,6 +2,7 @@ import { askAgent } from '../asking/askAgent'
 import { isRefused } from '../asking/isRefused'
 import type { Failure } from '../protocol/envelope'
 import type { ServerId } from '../protocol/servers'
+import { noteListing } from './hostSystem'
 import {
   listingIn,
   namesOf,
@@ -38,6 +39,7 @@ export async function listFolder(
   const reply = await askAgent(agent, 'server_filetree', { server, ...wanted }, timeoutMs)
   if (reply.status !== 'ok') return reply
   const { parameters } = reply
+  noteListing(agent, parameters, wanted.root)
   const listed = { root: wanted.root, separator: separatorOf(agent) }
   const mayBeWrapped = !unwrapListing(parameters, listed) || (await wrapsListings(agent, server, listed))
   if (typeof mayBeWrapped === 'object') return mayBeWrapped

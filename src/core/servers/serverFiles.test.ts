@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { movedDeployment, readListing, type Separator } from './serverFiles'
+import { movedDeployment, readListing, separatorIn, type Separator } from './serverFiles'
 
 const inside = { 'a.log': true, old: { 'b.log': true } }
 
@@ -47,4 +47,13 @@ it('a name may hold a backslash, but not on Windows', () => {
   const filetree = { 'a\\b.txt': true }
   expect(readListing({ filetree })[0]).toMatchObject({ name: 'a\\b.txt', path: 'a\\b.txt' })
   expect(readListing({ filetree }, { separator: '\\' })[0]).toMatchObject({ name: 'b.txt' })
+})
+
+it.each([
+  [{ 'a.txt': true, mods: { 'mods\\b': {} } }, '', '\\'],
+  [{ 'a\\b.txt': true, mods: { 'mods/c\\d.txt': true } }, '', '/'],
+  [{ 'a\\b.txt': true, mods: {} }, '', undefined],
+  [{ 'Mods\\a\\b.txt': true }, 'mods/a', '\\'],
+])('finds in %j of the folder %j what stands between names', (filetree, root, separator) => {
+  expect(separatorIn({ filetree }, root)).toBe(separator)
 })

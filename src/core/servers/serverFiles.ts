@@ -60,6 +60,20 @@ export function listingIn(parameters: unknown) {
   return filetree ?? files ?? tree
 }
 
+/** What stands between the names in a listing, as far as it holds whole paths of what lies in folders. */
+export function separatorIn(parameters: unknown, root = ''): Separator | undefined {
+  const signAfter = (folder: string, listing: unknown): Separator | undefined => {
+    for (const [path, value] of membersOf(listing)) {
+      const sign = folder && isSameName(path.slice(0, folder.length), folder, '\\') && path[folder.length]
+      if (sign === '/' || sign === '\\') return sign
+      const inner = isFolder(value) && signAfter(path, value)
+      if (inner) return inner
+    }
+    return undefined
+  }
+  return signAfter(namesOf(root, '/')[0] ?? '', listingIn(parameters))
+}
+
 interface Listed {
   /** The folder that was asked for. */
   root?: string

@@ -2,6 +2,7 @@ import { onScopeDispose, shallowReactive } from 'vue'
 import { holdWindow, useWindowGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { aboutServer } from '@/core/servers/about'
+import { followSeparator } from '@/core/servers/hostSystem'
 import { movedPath, separatorOf } from '@/core/servers/serverFiles'
 import { writeBack, type OpenedFile, type Surroundings } from './openedFile'
 
@@ -27,7 +28,8 @@ export interface EditSession {
  */
 export function useEditSessions(screen: Omit<Surroundings, 'files'>) {
   const { agent, server } = screen
-  const separator = separatorOf(agent)
+  let separator = separatorOf(agent)
+  followSeparator(agent, told => (separator = told))
 
   const sessions = shallowReactive(new Map<string, EditSession>())
   const files = () => [...sessions.values()].flatMap(session => [...session.files.values()])

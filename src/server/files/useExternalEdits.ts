@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { createPool } from '@/core/asking/createPool'
 import { reasonOf } from '@/core/asking/reasonOf'
+import { followSeparator } from '@/core/servers/hostSystem'
 import { isWithin, pathIn, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
 import { editAgentFile } from '@/core/transfers/downloads'
 import { canEditExternally, isExternalEditingOffered } from '@/viewers'
@@ -16,7 +17,8 @@ const AT_ONCE = 4
 /** Opens server files in programs of the desktop: what is saved there goes back to the server. */
 export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) {
   const { agent, server } = screen
-  const separator = separatorOf(agent)
+  let separator = separatorOf(agent)
+  followSeparator(agent, told => (separator = told))
 
   const { sessions, isLeft, tell, begin, follow, writeBackRest, end, endAll } = useEditSessions(screen)
   /** What is being opened. */

@@ -11,6 +11,7 @@ import { aboutServer } from '@/core/servers/about'
 import { findFileAfterLoss } from '@/core/servers/fileFacts'
 import { onFileWritten, tellFileWritten } from '@/core/servers/filesWritten'
 import { keyOfServer } from '@/core/servers/keyOfServer'
+import { followSeparator } from '@/core/servers/hostSystem'
 import {
   baseName,
   folderOf,
@@ -50,7 +51,8 @@ interface Screen {
 /** What an operator does with the files of a server. The tree changes once the agent has done it. */
 export function useFileOperations(screen: Screen) {
   const { agent, server, tree, selected, input, confirm } = screen
-  const separator = separatorOf(agent)
+  let separator = separatorOf(agent)
+  followSeparator(agent, told => (separator = told))
   const isOpen = useLatest()()
   const refresh = useReread(`files\n${keyOfServer(agent, server)}`, screen.refresh)
 

@@ -4,6 +4,7 @@ import { isPassing, useRepeats } from '@/core/asking/useRepeats'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { listFolder } from '@/core/servers/listFolder'
+import { followSeparator } from '@/core/servers/hostSystem'
 import { separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
 import { pause } from '@/core/values/time'
 import { findNode, loadingIn, treeOf, withFolder, type FileTree } from './fileTree'
@@ -18,7 +19,8 @@ export function useFileTree(agent: string, server: string) {
   let changes = 0
   const failure = shallowRef<Failure>()
   const isRefreshing = ref(false)
-  const separator = separatorOf(agent)
+  let separator = separatorOf(agent)
+  followSeparator(agent, told => (separator = told))
   const begin = useLatest()
   const repeats = useRepeats()
   const folderRepeats = useRepeats()
@@ -143,7 +145,6 @@ export function useFileTree(agent: string, server: string) {
       },
     }),
     failure,
-    separator,
     isRefreshing,
     load,
     loadFolder,
