@@ -10,7 +10,7 @@ import { memoryKeyring } from '../../simulator/services/keyring'
 import { createServices } from './services'
 import { fillByHost } from './shell/savedFiles'
 import type { DesktopNotification, ShellWindow } from './shell/shell'
-import { MINUTE } from './time'
+import { HOUR } from './time'
 
 const [world, russia] = OPERATING_REGIONS as [(typeof OPERATING_REGIONS)[0], (typeof OPERATING_REGIONS)[0]]
 
@@ -132,7 +132,7 @@ describe('workshop catalogues', () => {
     worldHost.replies['GET /workshop/rust.json'] = { body: [{ id: 3, name: 'Old' }] }
     expect(await answers.requestModInfo(from, 'rust', 3)).toMatchObject({ name: 'Old' })
     worldHost.replies['GET /workshop/rust.json'] = { body: [{ id: 3, name: 'New' }] }
-    vi.advanceTimersByTime(60 * MINUTE)
+    vi.advanceTimersByTime(HOUR)
     await vi.waitFor(async () =>
       expect(await answers.requestModInfo(from, 'rust', 3)).toMatchObject({ name: 'New' }),
     )

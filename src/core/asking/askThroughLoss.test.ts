@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { dropConnection, newConnection, storeConnection } from '../connections/registry'
+import { HOUR, MINUTE } from '../values/time'
 import { askOnce, askThroughLoss } from './askThroughLoss'
 
 const asked = vi.hoisted(() => [] as ((reply: object) => void)[])
@@ -40,6 +41,18 @@ it('never repeats by itself what may be asked only once', async () => {
   connect(false)
   expect(await answer).toBe('lost')
   expect(asked).toHaveLength(1)
+})
+
+it('still waits for an agent after a sleep, with which the timers come at once', async () => {
+  connect(false)
+  const answer = askThroughLoss('fra', 'titles_status', {}, undefined, 5 * MINUTE)
+  const waking = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + HOUR)
+  await vi.advanceTimersByTimeAsync(5 * MINUTE)
+  waking.mockRestore()
+  connect(true)
+  await vi.advanceTimersByTimeAsync(0)
+  asked[0]!({ status: 'ok', titles: [] })
+  expect(await answer).toMatchObject({ status: 'ok' })
 })
 
 it('gives up on an agent that stays away', async () => {
