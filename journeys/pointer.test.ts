@@ -5,6 +5,7 @@ import type { App } from './harness/app'
 
 test.override('mode', 'browser')
 test.override('agentOptions', { version: '1.1.60' })
+test.override('stored', { settings: { serverManagement: { enableCustomOrdering: true } } })
 
 const button = (app: App, name: string) => app.page.getByRole('button', { name, exact: true }).first()
 const mod = (app: App, name: string) => app.page.getByRole('listitem').filter({ hasText: name })
@@ -37,7 +38,8 @@ test('a press whose pointer slips counts, and moves nothing', async ({ app, agen
   await slip(app, button(app, 'Start'))
   await expect.poll(() => server.state).toBe('server.running')
 
-  await app.openServer(server.id, 'Mods')
+  await slip(app, app.page.getByRole('article').getByRole('link'))
+  await app.press('Mods')
   await slip(app, mod(app, '@Mod11'), 'below')
   await slip(app, mod(app, '@Mod12').getByRole('button', { name: 'Remove mod' }))
   await app.missesText('@Mod12')
@@ -46,8 +48,7 @@ test('a press whose pointer slips counts, and moves nothing', async ({ app, agen
 
   await app.press('Files')
   await slip(app, file(app, 'keys'), 'below')
-  await file(app, 'logs').click()
-  await file(app, 'a.log').waitFor()
+  await file(app, 'a.key').waitFor()
   expect(agent.requestsFor('move_file')).toEqual([])
 })
 

@@ -1,10 +1,12 @@
 /** Less is a press whose pointer slipped. */
 const LEAST_PX = 12
+/** What took longer was a drag that has come back to where it began. */
+const PRESS_MS = 500
 
 /** What answers a press itself, and is no handle of the line that it stands in. */
 const CONTROLS = 'button, a.btn, a[target], input, select, textarea, label'
 
-/** The list of the drag under way, and where in it that began. */
+/** Of the drag under way: the list, and where in it that began. */
 let list: Element
 let from: ReturnType<typeof placeIn>
 
@@ -14,25 +16,33 @@ function placeIn(list: Element, { clientX, clientY }: DragEvent) {
   return { x: clientX - left, y: clientY - top }
 }
 
+/** Whether nothing has been dragged, but only pressed by an unsteady hand. */
+export function isSlip(event: DragEvent) {
+  const { x, y } = placeIn(list, event)
+  return Math.hypot(x - from.x, y - from.y) < LEAST_PX
+}
+
 /**
  * Begins to drag a line, card or widget, unless it was taken by a control: then there is no drag, and the press counts.
  * `text` is what other programs get.
  */
 export function beginDrag(event: DragEvent, text = ''): boolean {
-  // The event itself tells only what is dragged, not what was pressed.
-  if (document.elementFromPoint(event.clientX, event.clientY)?.closest(CONTROLS)) {
+  const line = event.target as HTMLElement // whatever in it was pressed
+  const pressed = document.elementFromPoint(event.clientX, event.clientY)
+  if (pressed?.closest(CONTROLS)) {
     event.preventDefault()
     return false
   }
-  list = (event.target as Element).parentElement!
+  list = line.parentElement!
   from = placeIn(list, event)
   event.dataTransfer!.effectAllowed = 'move'
   event.dataTransfer!.setData('text/plain', text)
-  return true
-}
 
-/** Whether something was dragged, and not only pressed by an unsteady hand. */
-export function isDropMeant(event: DragEvent) {
-  const { x, y } = placeIn(list, event)
-  return Math.hypot(x - from.x, y - from.y) >= LEAST_PX
+  /** After a slip, the click that the browser has kept back: a link or a file opens all the same. */
+  function press(end: DragEvent) {
+    if (isSlip(end) && end.timeStamp - event.timeStamp < PRESS_MS)
+      pressed?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
+  }
+  line.addEventListener('dragend', press, { once: true })
+  return true
 }
