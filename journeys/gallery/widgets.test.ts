@@ -80,8 +80,9 @@ test('a press beside closes one layer at a time, and text dragged out of a field
 
   // A dialog that opens from the drawer lies on it, although its screen placed it earlier.
   await drawer.getByRole('button', { name: 'Delete' }).click()
-  await button('No').click()
-  // Right after it has opened, a press beside it is the rest of a double click.
+  await button('No').dblclick()
+  expect(await drawer.isVisible()).toBe(true)
+  // Just now it would have been the rest of the double click.
   const pressBeside = () => page.mouse.click(100, 600).then(() => drawer.isVisible())
   await expect.poll(pressBeside).toBe(false)
 })

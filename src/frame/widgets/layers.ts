@@ -4,7 +4,8 @@ interface Layer {
   box: HTMLElement
   level: number
   keepsFocus: boolean
-  openedAt: number
+  /** When it opened, or a dialog above it closed. */
+  upSince: number
   onEscape?: () => void
   onPressOutside?: () => void
 }
@@ -14,8 +15,8 @@ const layers: Layer[] = []
 
 /** The second click of a double one on what opens a dialog comes down in it or beside it, and isn't meant for it. */
 const SETTLING_MS = 500
-const isSettling = ({ keepsFocus, openedAt }: Layer, { timeStamp }: Event) =>
-  keepsFocus && timeStamp - openedAt < SETTLING_MS
+const isSettling = ({ keepsFocus, upSince }: Layer, { timeStamp }: Event) =>
+  keepsFocus && timeStamp - upSince < SETTLING_MS
 
 const FIELDS = 'input:enabled:not([type="hidden"]), select:enabled, textarea:enabled'
 /** The code editor's is a plain element with a role. */
@@ -65,9 +66,21 @@ function answerPress(event: PointerEvent) {
   if (!isSettling(top, event)) top.onPressOutside?.()
 }
 
-/** It takes no focus either. A separate click is answered at once, and so is every key. */
+/** The dialog in which the first click of a double one was. */
+let clicked: Layer | undefined
+
+/**
+ * Nor is the second click meant for the page under a dialog that the first one has closed. It takes no focus either. A
+ * separate click is answered at once, and so is every key.
+ */
 function dropSecondClick(event: MouseEvent) {
-  if (event.detail < 2 || isAboveLayers(event) || !layers.some(layer => isSettling(layer, event))) return
+  const path = event.composedPath()
+  if (event.detail < 2) {
+    clicked = layers.findLast(({ box, keepsFocus }) => keepsFocus && path.includes(box))
+    return
+  }
+  const hasClosed = !!clicked && !layers.includes(clicked)
+  if (isAboveLayers(event) || !(hasClosed || layers.some(layer => isSettling(layer, event)))) return
   event.preventDefault()
   event.stopPropagation()
 }
@@ -84,11 +97,12 @@ function add(layer: Layer) {
 
 function remove(layer: Layer) {
   layers.splice(layers.indexOf(layer), 1)
-  if (layers.length) return
+  const below = layers.at(-1)
+  if (below && layer.keepsFocus) below.upSince = performance.now()
+  if (below) return
   document.removeEventListener('keydown', answerKey)
   document.removeEventListener('pointerdown', answerPress, true)
-  document.removeEventListener('mousedown', dropSecondClick, true)
-  document.removeEventListener('click', dropSecondClick, true)
+  // The clicks go on being heard: a double one may have closed the last dialog.
 }
 
 /** Whether somebody may be typing, and would answer unread what takes the focus. */
@@ -123,7 +137,7 @@ export function useLayer(
       box: element,
       level: level ?? layers.at(-1)?.level ?? 0,
       keepsFocus,
-      openedAt: performance.now(),
+      upSince: performance.now(),
       ...answers,
     }
     add(layer)
