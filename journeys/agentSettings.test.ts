@@ -130,6 +130,9 @@ test('the configuration is saved first and applied later', async ({ app, agent }
   const editor = app.page.getByRole('textbox', { name: 'Agent configuration' })
   await editor.press('ControlOrMeta+a')
   await editor.pressSequentially('port = 9000\nlog =')
+  const passesDrops = () =>
+    dispatchEvent.call(document.activeElement, new DragEvent('drop', { bubbles: true, cancelable: true }))
+  expect(await app.page.evaluate(passesDrops)).toBe(false) // or a file would open in place of the manager
   await app.press('Save')
   await app.sees(/Could not save the agent configuration: \[config-error\] Line 2/)
 

@@ -5,4 +5,9 @@ export function ignoreStrayDrops() {
     event.preventDefault()
     event.dataTransfer.dropEffect = 'none'
   })
+  // The code editor lets everything be dropped on it, and leaves it to the browser.
+  addEventListener('drop', event => {
+    const isField = event.target instanceof Element && event.target.matches('input, textarea')
+    if (!isField) event.preventDefault()
+  })
 }
