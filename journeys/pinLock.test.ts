@@ -80,10 +80,10 @@ hostTest(
     })
     const openTools = vi.spyOn(manager.mainWindow()!, 'openDevTools')
     await box.click({ button: 'right' })
-    for (const key of ['F12', 'Control+Shift+I', 'F5']) await page.keyboard.press(key)
+    for (const key of ['F12', 'Control+Shift+I', 'F5', 'F1', 'Control+F4']) await page.keyboard.press(key)
     await expect
       .poll(() => page.evaluate('blocked'))
-      .toEqual(expect.arrayContaining(['contextmenu', 'F12', 'I', 'F5']))
+      .toEqual(expect.arrayContaining(['contextmenu', 'F12', 'I', 'F5', 'F1', 'F4']))
     const passesCyrillic = () => {
       const keys = { ctrlKey: true, shiftKey: true, key: 'Ш', code: 'KeyI' }
       return dispatchEvent(new KeyboardEvent('keydown', { ...keys, cancelable: true }))

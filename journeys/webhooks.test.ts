@@ -83,7 +83,13 @@ test('an expert sends a template with bare placeholders, and changes it later', 
     { ...created, headers: expect.stringContaining('"X-Team":"night-shift"') },
   ])
 
-  await app.press('mod.updated')
+  const host = (await app.page.getByText('hooks.example', { exact: true }).boundingBox())!
+  await app.page.mouse.move(host.x + 2, host.y + 9)
+  await app.page.mouse.down()
+  await app.page.mouse.move(host.x + host.width - 2, host.y + 9)
+  await app.page.mouse.up()
+  expect(await app.page.evaluate(() => `${getSelection()}`)).toContain('example')
+  await app.press('mod.updated') // is still within reach: marking text opened nothing
   expect(await app.field('Payload').inputValue()).toBe(template)
   await app.press('Automatic Retry')
   await app.press('Update WebHook')
