@@ -29,7 +29,7 @@ import type ConfirmDialog from '@/frame/widgets/ConfirmDialog.vue'
 import type InputDialog from '@/frame/widgets/InputDialog.vue'
 import { copyNameOf, findNameFault, isPossibleName } from './fileNames'
 import { listNow, makeFolder } from './fileQuestions'
-import { withFile, withMovedNode, withNode, withoutNode, type FileTree, type FileTreeNode } from './fileTree'
+import { withMovedNode, withNode, withoutNode, type FileTree, type FileTreeNode } from './fileTree'
 
 const ARCHIVE_MS = 5 * 60_000
 
@@ -38,6 +38,7 @@ interface Screen {
   server: string
   tree: Ref<FileTree | undefined>
   refresh: () => Promise<unknown>
+  showWritten: (path: string) => void
   /** Reads the file that is shown again. */
   reread: () => unknown
   /** Hears of what has got another path. */
@@ -123,12 +124,8 @@ export function useFileOperations(screen: Screen) {
     if (isReplaced) void screen.reread()
   }
 
-  /** A file that somebody has written may be new. */
-  function showWritten(path: string) {
-    tree.value = tree.value && withFile(tree.value, path, separator)
-  }
   onFileWritten({ agent, server }, (path, movedFrom) =>
-    movedFrom ? follow(movedFrom, path) : showWritten(path),
+    movedFrom ? follow(movedFrom, path) : screen.showWritten(path),
   )
 
   async function createFile(folder: string) {
@@ -259,7 +256,6 @@ export function useFileOperations(screen: Screen) {
   }
 
   return {
-    showWritten,
     createFile,
     createFolder,
     createScript,

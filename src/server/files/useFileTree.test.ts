@@ -33,7 +33,8 @@ it('reads a folder again that the agent was too slow for, although it refuses an
   ])
 })
 
-it('asks again for what the operator has changed meanwhile, and not because a folder came', async () => {
+/** The questions to the agent, which a test answers one by one. */
+function holdQuestions() {
   const questions: { root?: string; answer: (...entries: object[]) => Promise<unknown> }[] = []
   listFolder.mockImplementation(
     (_agent, _server, { root }) =>
@@ -44,6 +45,11 @@ it('asks again for what the operator has changed meanwhile, and not because a fo
         }),
       ),
   )
+  return questions
+}
+
+it('asks again for what the operator has changed meanwhile, and not because a folder came', async () => {
+  const questions = holdQuestions()
   const { tree, refresh } = scope.run(() => useFileTree('fra', 'dayz'))!
   const [logs, mods, old] = [entry('logs', true), entry('mods', true), entry('old.txt', false)]
   await questions[0]!.answer(logs, mods, old)
@@ -66,4 +72,23 @@ it('asks again for what the operator has changed meanwhile, and not because a fo
   await questions[5]!.answer(entry('new.txt', false))
   expect(tree.value).toMatchObject([{ name: 'new.txt' }])
   expect(questions).toHaveLength(6)
+})
+
+it('shows the files that come while it reads, without asking again for each', async () => {
+  const questions = holdQuestions()
+  const { tree, refresh, showWritten } = scope.run(() => useFileTree('fra', 'dayz'))!
+  await questions[0]!.answer(entry('mods', true))
+  showWritten('mods/new/a.pbo')
+  await questions[1]!.answer(entry('mods/old.pbo', false))
+  const mods = {
+    name: 'mods',
+    children: [{ name: 'new', children: [{ name: 'a.pbo' }] }, { path: 'mods/old.pbo' }],
+  }
+  expect(tree.value).toMatchObject([mods])
+
+  void refresh()
+  showWritten('b.txt')
+  await questions[2]!.answer(entry('a.txt', false))
+  expect(tree.value).toMatchObject([{ name: 'a.txt' }, { name: 'b.txt' }])
+  expect(questions).toHaveLength(3)
 })
