@@ -141,6 +141,9 @@ describe('on a Windows host', () => {
     rust.files.write('logs/VelmoraRustLogfile-2024-05-02T09-15-00.log', 'the newest\n')
     rust.files.write('logs/VelmoraRustLogfile-2024-05-01T10-00-00.log', 'older\n')
     await app.sees('the newest')
+    rust.files.append('logs/VelmoraRustLogfile-2024-05-02T09-15-00.log', 'its end\n')
+    await app.sees('its end')
+    rust.record.runtime_since = '2024-05-03 07:00:00 +0000 UTC' // nobody saw it go down
     agent.refuse('server_filetree', 'file-error', '', { times: 1 })
     await agent.received('server_filetree', agent.requestsFor('server_filetree').length + 1)
     rust.files.write('logs/VelmoraRustLogfile-2024-05-03T07-00-00.log', 'the next run\n')

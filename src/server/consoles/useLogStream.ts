@@ -75,6 +75,11 @@ export function useLogStream(
 
   // A log that is read while the server is down would be the last run's, and stay in view during the next one.
   watch(isRunning, runs => (runs ? (wasRunning.value = true) : startAnew()))
+  // A restart isn't seen while the agent is away.
+  watch(
+    () => props.serverData.runtime_since,
+    () => (shownFile.hasGrown = false),
+  )
   watch(() => source?.value, startAnew)
   watch(finder.file, file => file && clear(), { flush: 'sync' })
 
