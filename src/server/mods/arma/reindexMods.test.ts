@@ -48,14 +48,9 @@ function holdMods(names: readonly string[]) {
 it.each([
   [['a', 'unheard', 'b'], ['a 2', 'unheard 2', 'b 2'], 'success', undefined],
   [['a', 'gone', 'b'], ['a 2', 'b 2'], 'error', /^gone: gone, v2 \(\[mod-error\] No such mod\)$/],
-  [
-    ['a', 'gone', 'gone too', 'b', 'c'],
-    ['b 1', 'c 1', 'a 2'],
-    'error',
-    /were: 2\n.*Before: a, gone, gone too, b, c$/,
-  ],
+  [['a', 'gone', 'gone too', 'b', 'c'], ['b 1', 'c 1', 'a 2'], 'error', /were: 2$/],
   [['locked', 'a'], ['locked 1', 'a 2'], 'error', /^Mod "locked" failed to remove: \[mod-error\] Locked$/],
-  [['late', 'a'], ['a 2', 'late 2'], 'warning', /^The order of the mods has changed. Before: late, a$/],
+  [['late', 'a'], ['a 2'], 'error', /^late: late, v2 \(/],
 ])('of %j it leaves %j', async (names, left, type, text) => {
   const look = holdMods(names)
   const mods = names.map(name => ({ id: name, name, version: '1' }))
