@@ -8,34 +8,38 @@ vi.mock('@/core/asking/askThroughLoss', () => ({ askThroughLoss: ask }))
 
 beforeAll(() => loadTranslations('en'))
 
+const serverMod = (mod_id: number) => ({ mod_id, server_mod: true })
+
 it.each([
   ['the old ones stay when none of the new ones can be had', [404], [7, 8], 'Nothing was removed'],
   ['the old ones go once the new ones are there, without one that can’t be had', [8, 1, 404], [8, 1], '404'],
-  [
-    'the old ones stay when the agent refuses those that could be had',
-    [404, 500],
-    [7, 8],
-    'Nothing was removed',
-  ],
-  ['one that doesn’t come back is named', [8], [7], '@8 (8) removed', 8],
-])('%s', async (_, wanted, left, said, refused = 500) => {
-  let mods = [7, 8]
-  let fewest = mods.length
-  const refusal = { status: 'error', error: 'steam-error', details: '' }
-  ask.mockImplementation(async (_agent, action, { entity_id: id }) => {
-    if (action === 'server')
-      return { status: 'ok', server: { mods: mods.map(mod_id => ({ mod_id, folder: `@${mod_id}` })) } }
-    if (action === 'mod') return { status: 'ok', parameters: { details: { downloaded: id !== 404 } } }
-    if (action === 'remove_mod') mods = mods.filter(mod => mod !== id)
-    fewest = Math.min(fewest, mods.length)
-    const isRefused = action === 'download_mod' || (action === 'install_mod' && id === refused)
-    if (action === 'install_mod' && !isRefused) mods = [...mods, id]
-    return isRefused ? refusal : { status: 'ok' }
+  ['the old ones stay when the agent refuses those that could be had', [500], [7, 8], 'Nothing was removed'],
+  ['those that stay take the order and group of the list', [1, 8, serverMod(7)], [1, 8, serverMod(7)], ''],
+])('%s', async (_, wanted, left, said) => {
+  const entryOf = (mod: number | object) => ({
+    server_mod: false,
+    ...(typeof mod === 'number' ? { mod_id: mod } : (mod as { mod_id: number })),
   })
-  const list = wanted.map(id => ({ mod_id: id, title: String(id) }))
+  let mods = [7, 8].map(entryOf)
+  const removed: number[] = []
+  const refuse = (details: string) => ({ status: 'error', error: 'mod-error', details })
+  ask.mockImplementation(async (_agent, action, { entity_id: id, server_mod, hierarchy }) => {
+    if (action === 'server') return { status: 'ok', server: { mods } }
+    if (action === 'mod') return { status: 'ok', parameters: { details: { downloaded: id !== 404 } } }
+    const others = mods.filter(({ mod_id }) => mod_id !== id)
+    if (action === 'download_mod' || id === 500) return refuse('Disk full')
+    if (action === 'install_mod' && others.length < mods.length) return refuse('Already installed')
+    if (action === 'remove_mod') removed.push(id)
+    const group = others.filter(mod => mod.server_mod === server_mod)
+    if (action !== 'remove_mod') group.splice(hierarchy ?? group.length, 0, { mod_id: id, server_mod })
+    const rest = others.filter(mod => mod.server_mod !== server_mod)
+    mods = server_mod ? [...rest, ...group] : [...group, ...rest]
+    return { status: 'ok' }
+  })
+  const list = wanted.map(mod => ({ ...entryOf(mod), title: '' }))
   await importMods('fra', 'dayz', { mods: list, skipped: 0, isReplacing: true })
-  expect(mods).toEqual(left)
-  expect(fewest).toBeGreaterThan(0) // whoever starts the server meanwhile would play without any
-  const { text, duration } = notificationService.getNotifications().at(-1)!
-  expect([text, duration]).toEqual([expect.stringContaining(said), 0])
+  expect(mods).toEqual(left.map(entryOf))
+  expect(removed).not.toContain(8) // what the list has too never leaves the server
+  const { text = '' } = notificationService.getNotifications().at(-1)!
+  expect(text).toContain(said)
 })

@@ -9,12 +9,12 @@ import type { ModId } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { aboutServer } from '@/core/servers/about'
 import { translate } from '@/core/texts/texts'
-import { changeOrder, type Mods } from '../core/changeOrder'
+import { changeOrder, type Mods, type OrderChange } from '../core/changeOrder'
 import { fetchFailure } from '../core/installFailures'
 import { tellEnd } from '../core/modWork'
 import type { SharedMod } from '../core/shareCodes'
 import { keyOf } from '../core/useLoadOrder'
-import { dropOn, groupOf } from './loadOrder'
+import { changeGroup, dropOn, groupOf } from './loadOrder'
 
 interface SharedList {
   mods: readonly SharedMod[]
@@ -24,8 +24,8 @@ interface SharedList {
 }
 
 /**
- * Puts a shared list on a server and says in the end what went wrong. True when all came. The mods that it replaces are
- * removed once the new ones are on the server: it is never without any, and a list of which none comes costs it nothing.
+ * Puts a shared list on a server and says in the end what went wrong. True when all came. What the server has already is
+ * only moved, and the mods that the list replaces go last: a list of which none comes costs the server nothing.
  */
 export async function importMods(
   agent: string,
@@ -53,34 +53,26 @@ export async function importMods(
   const unharmed = former.length ? [translate('ViewDayZ.messages.importRemovedNothing')] : []
   if (!ready.length) return fail([...unharmed, ...missing])
 
-  // One that the server has already goes first, for the place and group that it has in the list.
-  const removed: ServerModEntry[] = []
   for (const mod of ready) {
-    const present = former.filter(({ mod_id: id }) => isSameMod(id, mod.mod_id))
-    removed.push(...(await clearMods(agent, server, present)).removed)
     const fault = await addMod(agent, server, mod)
     if (fault) missing.push(fault)
   }
   const failed = missing.length
   const ok = count - failed
+  const misplaced = ok ? await putInOrder(agent, server, mods) : []
   const others = ok ? former.filter(({ mod_id: id }) => !has(mods, id)) : []
   if (others.length)
     notify({ type: 'info', about, title: translate('ViewDayZ.messages.clearingExistingMods') })
-  const { kept } = await clearMods(agent, server, others)
-  const misplaced = await putInOrder(agent, server, mods)
+  const kept = await clearMods(agent, server, others)
 
   const title = failed
     ? translate('ViewSteamWorkshop.messages.shareModlistPartial', { ok, failed, skipped })
     : translate('ViewDayZ.messages.importCompleted', { count: ok })
-  // With nothing in their place, the operator may want them back.
-  const lost = removed.map(mod => translate('ViewDayZ.messages.modRemoved', { mod: labelOf(mod) }))
-  const harm = lost.length ? lost : unharmed
-  tellEnd(about, title, { ok, faults: [...(ok ? [] : harm), ...missing, ...kept, ...misplaced] })
+  tellEnd(about, title, { ok, faults: [...(ok ? [] : unharmed), ...missing, ...kept, ...misplaced] })
   return !failed
 }
 
 const nameOf = ({ mod_id: id, title }: SharedMod) => (title === String(id) ? title : `${title} (${id})`)
-const labelOf = ({ mod_id: id, folder }: ServerModEntry) => (folder ? `${folder} (${id})` : id)
 const has = (mods: readonly SharedMod[], id: ModId) => mods.some(mod => isSameMod(mod.mod_id, id))
 
 async function readMods(agent: string, server: string): Promise<Mods | Failure> {
@@ -90,28 +82,21 @@ async function readMods(agent: string, server: string): Promise<Mods | Failure> 
 }
 const isList = (found: Mods | Failure): found is Mods => Array.isArray(found)
 
-/** Answers which mods are gone, and why others stay although they aren't wanted there. */
-async function clearMods(
-  agent: string,
-  server: string,
-  former: Mods,
-): Promise<{ removed: Mods; kept: string[] }> {
+/** Answers why some of them stay. */
+async function clearMods(agent: string, server: string, former: Mods): Promise<string[]> {
   const refusals = new Map<ServerModEntry, Failure>()
   for (const mod of former) {
     const refusal = await removeFromServer(agent, server, mod.mod_id)
     if (refusal) refusals.set(mod, refusal)
   }
   const left = refusals.size ? await readMods(agent, server) : []
-  const stays = (mod: ServerModEntry) =>
-    refusals.has(mod) && (!isList(left) || left.some(other => keyOf(other) === keyOf(mod)))
-  const whyKept = (mod: ServerModEntry) => {
-    const text = translate('ViewDayZ.messages.modFailedToRemove', { mod: mod.folder || mod.mod_id })
-    return `${text}: ${reasonOf(refusals.get(mod)!)}`
-  }
-  return {
-    removed: former.filter(mod => !stays(mod)),
-    kept: former.filter(stays).map(whyKept),
-  }
+  const stays = (mod: ServerModEntry) => !isList(left) || left.some(other => keyOf(other) === keyOf(mod))
+  return [...refusals]
+    .filter(([mod]) => stays(mod))
+    .map(([mod, refusal]) => {
+      const text = translate('ViewDayZ.messages.modFailedToRemove', { mod: mod.folder || mod.mod_id })
+      return `${text}: ${reasonOf(refusal)}`
+    })
 }
 
 /** Answers why it didn't come. */
@@ -134,43 +119,53 @@ async function addMod(agent: string, server: string, mod: SharedMod): Promise<st
   return undefined
 }
 
-/** Only the agent's list tells whether the order came over. A mod that stands wrong is moved as a drag would move it. */
+/**
+ * Only the agent's list tells whether order and groups came over. A mod that stands wrong is moved as an operator would
+ * move it.
+ */
 async function putInOrder(agent: string, server: string, shared: readonly SharedMod[]): Promise<string[]> {
   const order = shared
-    .filter(({ level }) => level !== undefined)
-    .toSorted((one, other) => one.level! - other.level!)
+    .toSorted((one, other) => (one.level ?? 0) - (other.level ?? 0))
     .map(({ mod_id: id }) => String(id))
-  if (!order.length) return []
   const rankOf = ({ mod_id: id }: ServerModEntry) => order.indexOf(String(id))
+  const serverMods = shared.filter(mod => mod.server_mod)
   const read = async () => {
     const found = await readMods(agent, server)
     return isList(found) ? (mods = found) : undefined
+  }
+  /** Answers why it didn't move. */
+  const move = async (mod: ServerModEntry, change: OrderChange) => {
+    const { server_mod } = change
+    const { isDone, reply } = await changeOrder(
+      agent,
+      mods,
+      change,
+      hierarchy =>
+        askThroughLoss(agent, 'mod_change', { server, entity_id: mod.mod_id, hierarchy, server_mod }),
+      read,
+    )
+    if (isDone) return undefined
+    const text = translate('ViewDayZ.messages.failedToUpdateMod', { modId: mod.folder || mod.mod_id })
+    return reply.status === 'error' ? `${text}: ${reasonOf(reply)}` : text
   }
 
   let mods: Mods = []
   await read()
   for (const isServerMod of [false, true]) {
+    const strays = groupOf(mods, !isServerMod).filter(
+      mod => rankOf(mod) >= 0 && has(serverMods, mod.mod_id) === isServerMod,
+    )
+    for (const mod of strays) {
+      const fault = await move(mod, changeGroup(mods, mod))
+      if (fault) return [fault]
+    }
     const imported = () => groupOf(mods, isServerMod).filter(mod => rankOf(mod) >= 0)
     const wanted = imported().toSorted((one, other) => rankOf(one) - rankOf(other))
     for (const [place, mod] of wanted.entries()) {
       const target = imported()[place]
       if (!target || keyOf(target) === keyOf(mod)) continue
-      const { isDone, reply } = await changeOrder(
-        agent,
-        mods,
-        dropOn(mods, mod, target),
-        hierarchy =>
-          askThroughLoss(agent, 'mod_change', {
-            server,
-            entity_id: mod.mod_id,
-            hierarchy,
-            server_mod: isServerMod,
-          }),
-        read,
-      )
-      if (isDone) continue
-      const text = translate('ViewDayZ.messages.failedToUpdateMod', { modId: mod.folder || mod.mod_id })
-      return [reply.status === 'error' ? `${text}: ${reasonOf(reply)}` : text]
+      const fault = await move(mod, dropOn(mods, mod, target))
+      if (fault) return [fault]
     }
   }
   return []
