@@ -58,4 +58,9 @@ it('gives back what was typed before all events', () => {
     payload: '{ "typed": 1 }',
     headers: { 'Content-Type': 'text/plain' },
   })
+
+  hook.change({ payload: 'own words' })
+  hook.choosePayloadType('wildcard')
+  hook.choosePayloadType('json') // which they aren't
+  expect(hook.hasPayload.value).toBe(true)
 })

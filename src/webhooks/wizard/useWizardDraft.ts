@@ -20,8 +20,6 @@ const DEFAULT_PAYLOADS = {
 }
 const CONTENT_TYPES = { json: 'application/json', text: 'text/plain', wildcard: 'application/json' }
 
-const isUsual = (payload: string) => Object.values(DEFAULT_PAYLOADS).includes(payload)
-
 /** What the wizard has gathered so far. Each choice brings along what follows from it. */
 export function useWizardDraft(sources: () => WebhookSources) {
   const kind = ref<WebhookKind>()
@@ -69,13 +67,11 @@ export function useWizardDraft(sources: () => WebhookSources) {
 
   function choosePayloadType(type: PayloadType) {
     if (type === 'wildcard') return chooseEvent('*')
-    const comesBack = payloadType.value === 'wildcard'
-    const isOther = !comesBack && type !== typedAs.value
+    const isOther = type !== typedAs.value
     typedAs.value = type
-    if (comesBack || !draft.value.event) chooseEvent(firstServerEvent()) // and what was typed before all events
-    // Nobody has typed the usual payload of the other type.
-    if (isOther || !draft.value.payload || isUsual(draft.value.payload))
-      change({ payload: DEFAULT_PAYLOADS[type] })
+    // Brings back what was typed before all events.
+    if (payloadType.value === 'wildcard' || !draft.value.event) chooseEvent(firstServerEvent())
+    if (isOther || !draft.value.payload) change({ payload: DEFAULT_PAYLOADS[type] })
     nameContentType()
   }
 
