@@ -19,8 +19,8 @@ export function computeBackupPathCoverage(
   const hasPaths = startupBackupPaths(backups).length > 0
   const hasScheduledPaths = scheduledBackupPaths(backups, supportsIntervalPaths).length > 0
 
-  const isOn = backups?.enabled === true
-  const hasStartup = backups?.at_startup === true
+  const isOn = !!backups?.enabled
+  const hasStartup = !!backups?.at_startup
   const hasScheduled = Number(backups?.interval) > 0
   const startup = isOn && hasStartup && !hasPaths
   const scheduled = isOn && hasScheduled && !hasScheduledPaths

@@ -35,7 +35,7 @@ export function formatWipeScheduleForDisplay(schedule: unknown): string {
 
 /** Both a wipe on demand and one by schedule need these settings. */
 export const isWipeReady = (wipe: StorageWipe | undefined) =>
-  wipe?.enabled === true && typeof wipe.schedule === 'string' && wipe.schedule.trim() !== ''
+  !!wipe?.enabled && typeof wipe.schedule === 'string' && wipe.schedule.trim() !== ''
 
 /** Why the backup that is to be made before a wipe would not exist, or hold nothing. */
 export function findBackupObstacle(

@@ -44,7 +44,7 @@ export function modsOfServer(mods: readonly ServerModEntry[], ecosystem: string)
       id: mod.mod_id,
       title: mod.folder ?? String(mod.mod_id),
       folder: mod.folder,
-      isServerMod: mod.server_mod ?? false,
+      isServerMod: !!mod.server_mod,
       order,
       obstacle: obstacleOf(mod),
     }))

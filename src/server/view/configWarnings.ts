@@ -25,7 +25,7 @@ export function findConfigWarnings({ record, gameConfig, supportsIntervalPaths }
   const { log_storage } = record.environment ?? {}
   const uncovered = computeBackupPathCoverage(backups, supportsIntervalPaths)
   const warnings: (ConfigWarning | false)[] = [
-    backups?.enabled === true &&
+    !!backups?.enabled &&
       Number(backups.maximum_keep_time ?? NaN) === 0 && {
         id: 'backup-keep-time-zero',
         messageKey: 'ServerViewBase.configWarnings.backupKeepTimeZero',
@@ -36,7 +36,7 @@ export function findConfigWarnings({ record, gameConfig, supportsIntervalPaths }
       messageKey: pathsMessage(uncovered),
       setting: supportsIntervalPaths && !uncovered.startup ? 'scheduledBackupPaths' : 'backupPaths',
     },
-    log_storage?.enabled === true &&
+    !!log_storage?.enabled &&
       !log_storage.patterns?.length && {
         id: 'log-rotation-patterns-empty',
         messageKey: 'ServerViewBase.configWarnings.logRotationPatternsEmpty',

@@ -33,11 +33,11 @@ it.each([
 })
 
 it('takes from a recovery code what can be installed, and names the rest', () => {
-  const mods = [{ mod_id: 'n/a' }, { mod_id: '12', folder: '@A' }]
+  const mods = [{ mod_id: 'n/a' }, { mod_id: '12', folder: '@A', server_mod: 1 }]
   expect(readShareCode(code({ title: 'Recovery: 5', mods }))).toMatchObject({
     isRecovery: true,
     skipped: ['n/a'],
-    mods: [{ mod_id: '12', title: '@A' }],
+    mods: [{ mod_id: '12', title: '@A', server_mod: true }],
   })
 })
 

@@ -29,7 +29,7 @@ export function writeShareCode(
       title: nameOf(mod),
       folder: mod.folder,
       level: mod.level,
-      server_mod: !!mod.server_mod,
+      server_mod: mod.server_mod === undefined ? undefined : !!mod.server_mod,
     })),
   }
   return toBase64(new TextEncoder().encode(JSON.stringify(document, null, 2)))
@@ -70,9 +70,11 @@ export function readShareCode(text: string): ShareCode | ShareCodeFault {
   return {
     title: name,
     isRecovery,
-    mods: mods
-      .filter(isUsable)
-      .map(mod => ({ ...mod, title: String(mod.title || mod.folder || mod.mod_id) })),
+    mods: mods.filter(isUsable).map(mod => ({
+      ...mod,
+      title: String(mod.title || mod.folder || mod.mod_id),
+      server_mod: !!mod.server_mod,
+    })),
     skipped: mods.filter(mod => !isUsable(mod)).map(mod => String(mod?.mod_id ?? mod?.title ?? mod)),
   }
 }
@@ -84,7 +86,7 @@ function isSharedMod(mod: unknown): mod is SharedMod {
   return (
     isId &&
     (level === undefined || Number.isInteger(level)) &&
-    (server_mod === undefined || typeof server_mod === 'boolean')
+    (!server_mod || server_mod === true || server_mod === 1) // some agents list 1 or 0
   )
 }
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')

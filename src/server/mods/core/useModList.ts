@@ -141,11 +141,11 @@ export function useModList(
     work.run('restore', async () => {
       const wanted = unbound.value.map(mod => ({ ...mod, name: nameOf(mod) }))
       const faults: string[] = []
-      for (const { mod_id: modId, server_mod = false, name } of wanted) {
+      for (const { mod_id: modId, server_mod, name } of wanted) {
         const { failure } = await installMod(agent, {
           entity_id: modId,
           server,
-          server_mod,
+          server_mod: !!server_mod,
           universe: 'steam',
           name,
         })
