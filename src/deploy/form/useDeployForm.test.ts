@@ -29,7 +29,7 @@ async function enter(id: string) {
 const none = { status: 'ok', servers: [] }
 
 it('an id that the agent could not be asked about is no good one until it answers', async () => {
-  await enter('chernarus')
+  await enter(' chernarus ') // as it was pasted
   await answer(0, { status: 'error', error: 'expired', details: '' })
   expect([form.idCheck.value.state, form.isComplete.value]).toEqual(['failed', false])
   void form.checkId()

@@ -134,7 +134,7 @@ export function useDeployForm(agent: string) {
   async function checkId() {
     endChecks()
     const isLatest = askId()
-    const chosen = id.value
+    const chosen = id.value.trim()
     if (!isServerId(chosen)) {
       idCheck.value = { state: 'failed', fault: 'format' }
       return
