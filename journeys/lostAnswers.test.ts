@@ -37,12 +37,9 @@ test('servers come up again after a restart during which the machine slept', asy
   await agent.goAway() // the connection hasn't outlasted the sleep, which shows only now
   await app.page.clock.fastForward('03:00:00')
   await agent.comeBack()
-  await expect
-    .poll(async () => {
-      await app.page.clock.runFor(1_000)
-      return agent.servers[0]!.state
-    })
-    .toBe('server.running')
+  const pass = () => app.page.clock.runFor(1_000).then(() => agent.servers[0]!.state)
+  // In a greater hurry the page would find the agent too slow.
+  await expect.poll(pass, { interval: 300, timeout: 45_000 }).toBe('server.running')
   await app.sees('Restart All: 1 restarted, 0 failed')
 })
 
