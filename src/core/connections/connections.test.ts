@@ -8,6 +8,7 @@ import { outsideAddresses } from '@/bridge/outsideAddresses'
 import { holdWindow } from '../editing/leaveGuard'
 import type { Failure } from '../protocol/envelope'
 import { useSettingsStore } from '../stores/settings'
+import { HOUR } from '../values/time'
 import { type AgentOptions, type SimulatedAgent, startAgent } from '../../../simulator/agent/agent'
 import { loseSocket, reconnect } from './agentSocket'
 import { holdAgent } from './agentWork'
@@ -280,6 +281,18 @@ it('gives up a frozen agent, and what it was asked ends at once', async () => {
     isConnected: false,
   })
   expect(await asked).toMatchObject({ error: 'expired' })
+})
+
+it('finds out soon after a sleep that a connection has not outlasted it', async () => {
+  const agent = await start()
+  await connect(agent)
+  const lost = hear('disconnected')
+  agent.freeze()
+  void askAgent('Alpha', 'servers', undefined, 20) // was under way when the machine went to sleep
+  const now = performance.now.bind(performance)
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + HOUR)
+  findFrozenAgents(undefined, 50)
+  await vi.waitUntil(() => lost.length > 0)
 })
 
 it('says the same of a host that is off, however often it is tried', async () => {

@@ -66,7 +66,11 @@ const WAKING_MS = 20_000
 function expireOverdue() {
   const now = performance.now()
   const lateMs = now - nextExpiry
-  if (lateMs > OVERSLEPT_MS) for (const request of pendingRequests.values()) request.end += lateMs + WAKING_MS
+  if (lateMs > OVERSLEPT_MS) {
+    // What was asked since the machine woke hasn't slept.
+    for (const request of pendingRequests.values())
+      if (request.start < nextExpiry) request.end += lateMs + WAKING_MS
+  }
   nextExpiry = Infinity
   for (const [id, { resolve, end }] of pendingRequests) {
     if (end > now) {
