@@ -7,7 +7,7 @@ const target: BackupTarget = {
   mode: 'path',
   endpoint: 'https://s3.example',
   bucket: 'game',
-  location: 'eu',
+  location: 'eu ', // stored like this
   access_key: 'A',
   secret_key: 'S',
 }

@@ -12,12 +12,13 @@ export const targetForm = (target?: BackupTarget): TargetForm => ({
   secret_key: '',
 })
 
-/**
- * What is sent for a new target or a check, without blanks that were pasted along. Empty fields count as those of the
- * stored target.
- */
+/** Blanks are cut that came along with what was pasted, but not those that the agent has already. */
+const entered = (text: string, stored?: string) => (text === stored ? text : text.trim())
+
+/** What is sent for a new target or a check; empty fields count as those of the stored target. */
 export function targetSettings(form: TargetForm, target?: BackupTarget): BackupTargetSettings {
-  const of = (name: Exclude<keyof TargetForm, 'mode'>) => form[name].trim() || target?.[name] || ''
+  const of = (name: Exclude<keyof TargetForm, 'mode'>) =>
+    entered(form[name], target?.[name]) || target?.[name] || ''
   const location = of('location')
   return {
     mode: form.mode,
@@ -37,7 +38,7 @@ export function targetChanges(form: TargetForm, target: BackupTarget): Partial<B
   const names = ['mode', 'endpoint', 'bucket', 'location', 'access_key', 'secret_key'] as const
   return Object.fromEntries(
     names
-      .map(name => [name, form[name].trim()] as const)
+      .map(name => [name, entered(form[name], target[name])] as const)
       .filter(([name, text]) => text !== (name.endsWith('_key') ? '' : (target[name] ?? ''))),
   )
 }

@@ -164,10 +164,10 @@ export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite
     const settings = plainCopy(form.draft.value!)
     const { process, environment } = settings
     process.launch_params = normalizeLaunchParamsForSave(process.launch_params, title.value)
-    // Blanks come along with what is pasted.
-    process.ip &&= process.ip.trim()
-    environment.priorityServer &&= environment.priorityServer.trim()
-    environment.priorityApiKey &&= environment.priorityApiKey.trim()
+    // Blanks come along with what is pasted. What nobody touched stays as the agent has it.
+    if (form.isChanged('process.ip')) process.ip = process.ip?.trim()
+    for (const name of ['priorityServer', 'priorityApiKey'] as const)
+      if (form.isChanged(`environment.${name}`)) environment[name] = environment[name]?.trim()
     const configuration = configurationOf(settings, context.value)
     const reply = await askAgent(agent, 'server_update', { server, configuration }, SAVE_MS)
     if (reply.status === 'ok') {
