@@ -61,24 +61,15 @@ test('the way to a new id is found although its answer was lost', async ({ app, 
   await expect.poll(() => app.page.url()).toContain('/server/dayz-new')
 })
 
-test('an operator hears which schedule, ports and folders a copy has of its original', async ({
-  app,
-  agent,
-}) => {
+test('an operator hears that a copy is wiped as its original is', async ({ app, agent }) => {
   const storage_wipe = { enabled: true, cron: true, schedule: '0 0 4 * * 1' }
-  const process = { ports: { game: 2302 }, launch_params: ['-x', '-profile=/srv/deployments/dayz-1/p'] }
-  agent.addServer({ id: 'dayz-1', record: { process, features: { storage_wipe } } })
+  agent.addServer({ id: 'dayz-1', record: { features: { storage_wipe } } })
   await app.openServer('dayz-1', 'Maintenance')
   const panel = app.within('Copy server')
   await panel.root.getByPlaceholder('New server id').fill('dayz-2')
   await panel.press('Copy server')
   await app.press('Yes')
-  const notice = app.page
-    .getByRole('alert')
-    .filter({ hasText: '"dayz-2" has kept these settings of "dayz-1"' })
-  expect(await notice.innerText()).toMatch(
-    /Storage Wipe: 0 0 4 \* \* 1\. .*: 2302\. .*: -profile=\/srv\/deployments\/dayz-1\/p/,
-  )
+  await app.sees('"dayz-2" has an active wipe schedule: 0 0 4 * * 1')
 })
 
 test('stored logs are cleared folder by folder, and a refusal is counted', async ({ app, agent }) => {
