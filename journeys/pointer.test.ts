@@ -79,6 +79,11 @@ test('a double click leaves open what its first click has opened', async ({ app,
 
   await app.openServer(server.id, 'Files')
   await file(app, 'keys').dblclick()
+  await file(app, 'a.key').waitFor()
+  await file(app, 'keys').click()
+  await slip(app, file(app, 'keys')) // the browser doesn't count this one
+  await app.page.mouse.down()
+  await app.page.mouse.up()
   await file(app, 'a.key').click()
   await app.page.keyboard.press('F2')
   await app.page.getByLabel('Search files...').click()

@@ -11,13 +11,13 @@ let list: Element
 let from: ReturnType<typeof placeIn>
 
 /** Seen from the list, which may scroll under a pointer at its edge. */
-function placeIn(list: Element, { clientX, clientY }: DragEvent) {
+function placeIn(list: Element, { clientX, clientY }: MouseEvent) {
   const { left, top } = list.getBoundingClientRect()
   return { x: clientX - left, y: clientY - top }
 }
 
 /** Whether nothing has been dragged, but only pressed by an unsteady hand. */
-export function isSlip(event: DragEvent) {
+export function isSlip(event: MouseEvent) {
   const { x, y } = placeIn(list, event)
   return Math.hypot(x - from.x, y - from.y) < LEAST_PX
 }
@@ -40,8 +40,17 @@ export function beginDrag(event: DragEvent, text = ''): boolean {
 
   /** After a slip, the click that the browser has kept back: a link or a file opens all the same. */
   function press(end: DragEvent) {
-    if (isSlip(end) && end.timeStamp - event.timeStamp < PRESS_MS)
-      pressed?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
+    if (!isSlip(end) || end.timeStamp - event.timeStamp > PRESS_MS) return
+    pressed?.dispatchEvent(new MouseEvent('click', event)) // with the keys that are held down
+    line.addEventListener('click', takeSecondClick, { capture: true, once: true })
+
+    /** The browser takes that of a double click for another first one, which would close what has opened. */
+    function takeSecondClick(next: MouseEvent) {
+      if (!isSlip(next) || next.timeStamp - end.timeStamp > PRESS_MS) return
+      next.preventDefault()
+      next.stopPropagation()
+      next.target!.dispatchEvent(new MouseEvent('dblclick', next))
+    }
   }
   line.addEventListener('dragend', press, { once: true })
   return true
