@@ -46,10 +46,11 @@ export function beginDrag(event: DragEvent, text = ''): boolean {
 
     /** The browser takes that of a double click for another first one, which would close what has opened. */
     function takeSecondClick(next: MouseEvent) {
-      if (!isSlip(next) || next.timeStamp - end.timeStamp > PRESS_MS) return
+      const target = next.target as Element
+      if (!isSlip(next) || next.timeStamp - end.timeStamp > PRESS_MS || target.closest(CONTROLS)) return
       next.preventDefault()
       next.stopPropagation()
-      next.target!.dispatchEvent(new MouseEvent('dblclick', next))
+      target.dispatchEvent(new MouseEvent('dblclick', next))
     }
   }
   line.addEventListener('dragend', press, { once: true })
