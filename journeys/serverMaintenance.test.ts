@@ -156,13 +156,16 @@ test('paths that the agent leaves alone stay in view until its record has them',
   const selector = app.within('Select directory')
   await selector.root.getByRole('treeitem', { name: 'mpmissions' }).click()
   await selector.press('Select directory')
+  await app.page.evaluate(() => navigator.clipboard.writeText('\r\nlogs \r\nmpmissions\r\n'))
+  await panel.root.locator('input').nth(1).press('End')
+  await app.page.keyboard.press('Control+V') // what is there already comes no second time
   await panel.root.locator('input').first().fill('')
   await panel.root.getByPlaceholder(/storage_1/).fill('profiles')
   await panel.press('Save paths') // the list grows and shrinks with this press
   await app.sees('Ignored paths saved')
-  expect(dayz.record.environment?.ignored_paths).toEqual(['mpmissions', 'profiles'])
+  expect(dayz.record.environment?.ignored_paths).toEqual(['mpmissions', 'logs', 'profiles'])
 
-  await panel.root.getByPlaceholder(/storage_1/).fill('logs')
+  await panel.root.getByPlaceholder(/storage_1/).fill('backups')
   await panel.press('Add')
   dayz.record.environment!.ignored_paths = ['mpmissions', 'theirs'] // by somebody else, meanwhile
   agent.answer('server_update', {}) // its record is behind
@@ -171,5 +174,5 @@ test('paths that the agent leaves alone stay in view until its record has them',
   await agent.received('server', agent.requestsFor('server').length + 2)
   const fields = panel.root.getByRole('textbox')
   const paths = await fields.evaluateAll(found => found.map(field => (field as HTMLInputElement).value))
-  expect(paths.filter(Boolean)).toEqual(['mpmissions', 'theirs', 'logs'])
+  expect(paths.filter(Boolean)).toEqual(['mpmissions', 'theirs', 'backups'])
 })
