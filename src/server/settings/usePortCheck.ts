@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, type Ref } from 'vue'
-import { askAgent } from '@/core/asking/askAgent'
 import type { ServerProcess } from '@/core/protocol/servers'
+import { listServers } from '@/core/servers/listServers'
 import type { LinkedPorts } from '@/core/servers/ports'
 import type { TextKey } from '@/core/texts/keys'
 import { effectiveProcessPorts, findPortFault, isPortTaken } from './serverPorts'
@@ -48,7 +48,7 @@ export function usePortCheck(
   }
 
   async function findTaken(name: string, now: ReturnType<typeof ports>): Promise<TextKey | undefined> {
-    const reply = await askAgent(agent, 'servers', {}, 10_000)
+    const reply = await listServers(agent)
     const others = reply.status === 'ok' ? (reply.servers ?? []) : []
     const isTaken = isPortTaken(
       name,
