@@ -77,6 +77,16 @@ test('a script gets the argument that was typed last, too', async ({ app, agent 
   await app.sees('Task created')
   const parameters = [' ', '--keep', '14 days ', '--all']
   expect(agent.tasks[0]).toMatchObject({ file: 'clean.sh', parameters, schedule: '0 0 4 * * *' })
+
+  await app.press('clean.sh')
+  const task = app.within('clean.sh')
+  const { page } = app
+  await task.fill('Argument value', '--half')
+  await page.keyboard.press('Escape')
+  await app.within('Unsaved Changes').press('Cancel')
+  await task.press('Remove: --half') // it counts since the question took the focus
+  await page.keyboard.press('Escape') // nothing is left to lose
+  await app.missesText('Save changes')
 })
 
 test('an operator gives a backup target a new secret, and only that is sent', async ({ app, agent }) => {

@@ -1,4 +1,13 @@
-import { nextTick, onScopeDispose, toValue, type MaybeRefOrGetter } from 'vue'
+import {
+  hasInjectionContext,
+  inject,
+  nextTick,
+  onScopeDispose,
+  provide,
+  toValue,
+  type InjectionKey,
+  type MaybeRefOrGetter,
+} from 'vue'
 import { holdAgent } from '../connections/agentWork'
 import { translate } from '../texts/texts'
 import type { TextKey } from '../texts/keys'
@@ -48,9 +57,19 @@ export function useFormGuard(
   useWindowGuard(() => toValue(isUnsaved))
 }
 
+const editsOfDialog: InjectionKey<Set<Edits>> = Symbol('edits of the dialog')
+
+/** For a dialog that closes alone: tells whether its parts hold edits that it doesn't know of, such as a text half typed. */
+export function useInnerEdits() {
+  const inner = new Set<Edits>()
+  provide(editsOfDialog, inner)
+  return () => [...inner].some(({ areThere, goWithWindow }) => !goWithWindow && areThere())
+}
+
 function guard(entry: Edits) {
-  edits.add(entry)
-  onScopeDispose(() => edits.delete(entry))
+  const holders = [edits, hasInjectionContext() ? inject(editsOfDialog, undefined) : undefined]
+  for (const holder of holders) holder?.add(entry)
+  onScopeDispose(() => holders.forEach(holder => holder?.delete(entry)))
 }
 
 /** Where something was typed that hasn't counted yet: some fields count only when they are left. */
