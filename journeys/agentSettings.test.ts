@@ -114,8 +114,12 @@ test('an operator gives a backup target a new secret, and only that is sent', as
   agent.answer('check_s3_backup_target', { parameters: { backup_target: { status } } }, { times: 1 })
   await drawer.press('Check Connection')
   await drawer.sees('The key is wrong')
+  const list = agent.hold('list_backup_targets')
   await drawer.press('Save Changes')
   await app.sees('Backup target updated')
+  await drawer.sees('Saving...') // until the list has the new values, too
+  list.release()
+  await app.missesText('Only changed fields are sent.')
   expect(agent.requestsFor('update_backup_target')).toEqual([{ id: 's3-1', secret_key: 'new' }])
 
   await app.press('Edit')

@@ -30,10 +30,14 @@ test('a new user gets a password that shows once, and roles one of which is refu
   await app.press('night-shift')
   const roles = app.within('night-shift')
   await roles.press('moderators')
+  const list = agent.hold('list_users')
   await roles.press('Save')
   await app.sees('User "night-shift" assigned 1 roles')
   expect(agent.users.find('night-shift')!.roles).toEqual(['default', 'moderators'])
-  await app.sees('2 role(s)') // the list has been read again
+  await roles.sees('Saving...') // else it could be opened again as it was before
+  list.release()
+  await app.missesText('Saving...')
+  await app.sees('2 role(s)')
 
   await app.press('night-shift')
   await roles.press('moderators')
