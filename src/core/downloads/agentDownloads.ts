@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { askAgent } from '../asking/askAgent'
+import { isPassing } from '../asking/useRepeats'
 import { getConnection } from '../connections/registry'
 import { wsBus } from '../connections/wsBus'
 import type { AgentMessages } from '../protocol/actions'
@@ -13,6 +14,8 @@ interface AgentDownloads {
   readonly active: Map<string, ActiveDownload>
   /** The agent is being asked for its list. */
   isReading: boolean
+  /** Why its list couldn't be read: then there may be more than is known. */
+  failure?: Failure
 }
 
 /** How long a finished download stays in view. */
@@ -42,6 +45,7 @@ async function read(agent: string) {
   downloads.isReading = true
   const reply = await askAgent(agent, 'steam_list_downloads')
   downloads.isReading = false
+  downloads.failure = reply.status === 'ok' ? undefined : reply
 
   if (reply.status === 'ok') {
     const records = reply.parameters?.downloads
@@ -72,8 +76,9 @@ function takeList({ active }: AgentDownloads, records: (DownloadRecord | null)[]
 
 /** Many downloads change often, so the agent is asked for its list more often. */
 function readAgainLater(agent: string) {
-  const { active } = downloadsOf(agent)
-  if (timers.has(agent) || !active.size) return
+  const { active, failure } = downloadsOf(agent)
+  const isOpen = active.size > 0 || (failure && isPassing(failure))
+  if (timers.has(agent) || !isOpen) return
   const readAgain = () => {
     timers.delete(agent)
     const connection = getConnection(agent)
