@@ -115,6 +115,22 @@ it('takes a server for stopped that is, although the answer is lost on an open c
   letGo()
 })
 
+it('tells why a start failed, although the agent says so long after the server went down again', async () => {
+  const { letGo } = holdServer('a', 7, { known: { id: '7', state: 'server.stopped' } })
+  const actions = useActionsStore()
+  void actions.runServerStart(server)
+  for (const state of ['server.start', 'server.exited'] as const) {
+    noteServerRecords('a', [{ id: '7', state }])
+    await vi.advanceTimersByTimeAsync(10_000)
+  }
+  await answer('server', { ...ok, server: { state: 'server.exited' } })
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(toasts()).toEqual([])
+  await answer('server_start', refused)
+  expect(toasts()).toEqual(['Failed to start server: [server-busy] Backup running'])
+  letGo()
+})
+
 it('restarts through an old agent by a stop, even a refused one, and a start', async () => {
   const actions = useActionsStore()
   void actions.runServerRestart(server)

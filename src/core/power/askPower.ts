@@ -16,6 +16,8 @@ type PowerAnswer = Answer<'server_restart'>
 
 const TIMEOUT_MS = 600_000
 const LOOK_MS = 5_000
+/** How long a reason may come after the server has settled without having done what was asked. */
+const REASON_MS = 30_000
 const ON_THE_WAY: ServerState[] = ['server.start', 'server.stopping']
 
 /** The request went down with its connection, and the agent has done nothing. */
@@ -29,10 +31,8 @@ const lost: Failure = { status: 'error', error: 'lost', details: '' }
 export async function askPower(agent: string, action: PowerAction, server: ServerId): Promise<PowerAnswer> {
   const socket = getConnection(agent)?.websocket
   const answered = new AbortController()
-  const answer = await Promise.race([
-    askAgent(agent, action, { server }, TIMEOUT_MS),
-    untilSettled(agent, action, server, answered.signal),
-  ])
+  const asking = askAgent(agent, action, { server }, TIMEOUT_MS)
+  const answer = await Promise.race([asking, untilSettled(agent, action, server, answered.signal)])
   answered.abort()
   if (answer.status === 'ok' || answer.error !== 'expired') return answer
   const isLost = getConnection(agent)?.websocket !== socket
@@ -46,7 +46,10 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
     // Between its halves a restart looks like none: what becomes of it is followed from here on.
     if (action === 'server_restart' || isUp(reply.server) === (action === 'server_start'))
       return { status: 'ok' }
-    if (!isWorkedOn(reply.server)) return isLost ? lost : answer // else it may still be at it
+    if (isWorkedOn(reply.server)) continue // it may still be at it
+    if (isLost) return lost
+    const late = await Promise.race([asking, pause(REASON_MS)])
+    return late?.status === 'error' ? late : answer
   }
   return answer
 }
