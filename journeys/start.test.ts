@@ -39,13 +39,31 @@ describe('without the host', () => {
     await app.sees('Host')
   })
 
-  test('so does a tab, which opens when it is chosen again', async ({ app, agent }) => {
-    app.expectError(/ExceptionHandler|Context/)
+  test('so does the first screen', async ({ app }) => {
+    app.expectError(/The screen could not be loaded/)
+    const { page } = app
+    const screen = /ApplicationSettings.*\.js/
+    await app.sees('Connect Agent')
+    await page.route(screen, route => route.abort())
+    await page.evaluate(() => history.replaceState(null, '', '#/settings'))
+    await page.reload()
+    await app.press('Try again')
+    await app.sees('This could not be loaded')
+    await page.unroute(screen)
+    await app.press('Try again')
+    await app.sees('Appearance')
+  })
+
+  test('so does a tab, which opens at the next try or when it is chosen again', async ({ app, agent }) => {
     const tab = /ServerEvents.*\.js/
     await app.sees('Connect Agent')
     await app.page.route(tab, route => route.abort())
     await app.openServer(agent.addServer().id, 'Server Events')
-    await app.sees('This screen could not be loaded.')
+    await app.sees('This could not be loaded')
+    await app.press('Overview')
+    await app.press('Server Events')
+    await app.press('Try again')
+    await app.sees('This could not be loaded')
     await app.page.unroute(tab)
     await app.press('Overview')
     await app.press('Server Events')

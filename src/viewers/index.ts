@@ -1,4 +1,4 @@
-import { defineAsyncComponent } from 'vue'
+import { onDemand } from '@/frame/widgets/onDemand'
 
 /** What other features may use of the viewers. */
 export { useBackgroundReader, type ReadInBackground } from './background/useBackgroundReader'
@@ -8,7 +8,7 @@ export type {
   CrashType,
   ScriptCompileReport,
 } from './crashDumps/crashReport'
-export const FileView = defineAsyncComponent(() => import('./file/FileView.vue'))
+export const FileView = onDemand(() => import('./file/FileView.vue'))
 export { isExternalEditingOffered } from './file/externalEditing'
 export { canEditExternally, canOpenInFileViewer } from './file/fileKinds'
 export { popOutFile } from './file/popOutFile'

@@ -1,6 +1,6 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
 import { notify } from '@/core/notifications/notificationService'
-import { translate } from '@/core/texts/texts'
+import { areTextsAwaited, translate } from '@/core/texts/texts'
 import {
   agentReadyGuard,
   endLeaving,
@@ -31,6 +31,7 @@ router.onError((cause, to, from) => {
 // Also of a part of a screen, such as a tab.
 addEventListener('vite:preloadError', tellNotLoaded)
 
+/** Before there are texts it is the first screen, in whose place the page says so. */
 function tellNotLoaded() {
-  notify({ type: 'error', title: translate('errors.screen_not_loaded') })
+  if (!areTextsAwaited.value) notify({ type: 'error', title: translate('errors.screen_not_loaded') })
 }

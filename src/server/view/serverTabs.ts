@@ -1,4 +1,4 @@
-import { defineAsyncComponent, type Component } from 'vue'
+import type { Component } from 'vue'
 import {
   Archive,
   ChartColumn,
@@ -12,6 +12,7 @@ import {
   Wrench,
 } from '@lucide/vue'
 import type { TextKey } from '@/core/texts/keys'
+import { onDemand } from '@/frame/widgets/onDemand'
 import type { ServerTabName } from './tabGates'
 
 interface ServerTab {
@@ -22,16 +23,16 @@ interface ServerTab {
   isExperiment?: boolean
 }
 
-const overview = defineAsyncComponent(() => import('../overview/ServerOverview.vue'))
-const events = defineAsyncComponent(() => import('../events/ServerEvents.vue'))
-const configuration = defineAsyncComponent(() => import('../config/ServerConfiguration.vue'))
-const mods = defineAsyncComponent(() => import('../mods/ServerMods.vue'))
-const files = defineAsyncComponent(() => import('../files/ServerFiles.vue'))
-const backups = defineAsyncComponent(() => import('../backups/ServerBackups.vue'))
-const metrics = defineAsyncComponent(() => import('../metrics/ServerMetrics.vue'))
-const settings = defineAsyncComponent(() => import('../settings/ServerSettings.vue'))
-const maintenance = defineAsyncComponent(() => import('../maintenance/ServerMaintenance.vue'))
-const troubleshooter = defineAsyncComponent(() => import('../troubleshooter/ServerTroubleshooter.vue'))
+const overview = onDemand(() => import('../overview/ServerOverview.vue'))
+const events = onDemand(() => import('../events/ServerEvents.vue'))
+const configuration = onDemand(() => import('../config/ServerConfiguration.vue'))
+const mods = onDemand(() => import('../mods/ServerMods.vue'))
+const files = onDemand(() => import('../files/ServerFiles.vue'))
+const backups = onDemand(() => import('../backups/ServerBackups.vue'))
+const metrics = onDemand(() => import('../metrics/ServerMetrics.vue'))
+const settings = onDemand(() => import('../settings/ServerSettings.vue'))
+const maintenance = onDemand(() => import('../maintenance/ServerMaintenance.vue'))
+const troubleshooter = onDemand(() => import('../troubleshooter/ServerTroubleshooter.vue'))
 
 /** What the tabs look like; who may open them stands in `tabGates.ts`. */
 export const serverTabs: Record<ServerTabName, ServerTab> = {

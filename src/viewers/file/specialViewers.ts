@@ -1,4 +1,5 @@
-import { defineAsyncComponent, type Component } from 'vue'
+import type { Component } from 'vue'
+import { onDemand } from '@/frame/widgets/onDemand'
 import { isUpdateManifest } from './updateManifest'
 import type { ViewedFile } from './viewerContract'
 
@@ -16,36 +17,36 @@ interface SpecialViewer {
 export const specialViewers: SpecialViewer[] = [
   {
     isFor: ({ isDayz, name }) => isDayz && /^server_?console\.log$/.test(name),
-    screen: defineAsyncComponent(() => import('../tail/FileTypeTail.vue')),
+    screen: onDemand(() => import('../tail/FileTypeTail.vue')),
     toggle: { label: 'Log', title: 'Live log' },
   },
   {
     isFor: ({ isDayz, path }) => isDayz && /(^|\/)mpmissions\/[^/]+\/db\/[^/]+\.xml$/i.test(path),
-    screen: defineAsyncComponent(() => import('../economy/DayzEconomyEditor.vue')),
+    screen: onDemand(() => import('../economy/DayzEconomyEditor.vue')),
     toggle: { label: 'Economy', title: 'Economy Editor' },
   },
   {
     isFor: ({ path }) => /(^|\/)profiles\/pellmark\.cfg$/i.test(path),
-    screen: defineAsyncComponent(() => import('../addon/PellmarkConfigEditor.vue')),
+    screen: onDemand(() => import('../addon/PellmarkConfigEditor.vue')),
     toggle: { label: 'Config', title: 'Config Editor' },
   },
   {
     isFor: ({ isDayz, extension }) => isDayz && extension === 'MDMP',
-    screen: defineAsyncComponent(() => import('../crashDumps/DayzMdmpViewer.vue')),
+    screen: onDemand(() => import('../crashDumps/DayzMdmpViewer.vue')),
     toggle: { label: 'Crash Dump', title: 'Crash dump viewer' },
     isBinary: true,
   },
   {
     isFor: isUpdateManifest,
-    screen: defineAsyncComponent(() => import('../manifest/BuildManifestViewer.vue')),
+    screen: onDemand(() => import('../manifest/BuildManifestViewer.vue')),
     toggle: { label: 'Changelog', title: 'Manifest changelog' },
   },
   {
     isFor: ({ extension }) => extension === 'PBO',
-    screen: defineAsyncComponent(() => import('../pbo/FileTypePBO.vue')),
+    screen: onDemand(() => import('../pbo/FileTypePBO.vue')),
   },
   {
     isFor: ({ name }) => name === 'players.db',
-    screen: defineAsyncComponent(() => import('../players/FileTypeDayZPlayerDB.vue')),
+    screen: onDemand(() => import('../players/FileTypeDayZPlayerDB.vue')),
   },
 ]
