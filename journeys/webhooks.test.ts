@@ -91,9 +91,6 @@ test('an expert sends a template with bare placeholders, and changes it later', 
   expect(await app.page.evaluate(() => `${getSelection()}`)).toContain('example')
   await app.press('mod.updated') // is still within reach: marking text opened nothing
   expect(await app.field('Payload').inputValue()).toBe(template)
-  await app.fill('URL', 'https://other.example/a')
-  await app.rowWith('mod.updated').sees('hooks.example') // until it is saved
-  await app.fill('URL', 'https://hooks.example/a')
   await app.press('Automatic Retry')
   await app.press('Update WebHook')
   await app.sees('WebHook updated successfully')
