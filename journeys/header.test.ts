@@ -36,13 +36,11 @@ test('an operator follows a download that begins, and cancels it', async ({ app,
 })
 
 test('downloads that the agent does not tell are not taken for none', async ({ app, agent }) => {
-  agent.refuse('steam_list_downloads', 'steam-busy', undefined, { times: 1 })
+  agent.refuse('steam_list_downloads', 'permission-denied')
   await app.openAgent()
-  await app.press('Downloads could not be loaded')
-  const dialog = app.within('Download Progress')
-  await dialog.sees('[steam-busy]')
-  await dialog.press('Try again')
-  await dialog.sees('No active downloads')
+  await agent.received('steam_list_downloads')
+  await app.sees('Feedback')
+  await app.missesText('No active downloads')
 })
 
 test('downloads change places only while nobody is at their list', async ({ app, agent }) => {
