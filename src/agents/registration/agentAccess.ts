@@ -51,7 +51,7 @@ export async function testAccess(access: AgentAccess, isKnownToEncrypt: boolean)
 export const hostIn = (text: string) =>
   text
     .trim()
-    .replace(/^\w+:\/\/([^/?#]+).*$/, '$1')
+    .replace(/^(?:\w+:\/\/)?([^/?#]+).*$/, '$1')
     .replace(/^([^:]+|\[.*\]):\d+$/, '$1')
 
 /** Agents answer with TLS or plainly; nobody has to know which. Whoever could fake a plain answer mustn't come first. */
