@@ -67,7 +67,9 @@ test('a warning leads to the setting that it speaks of, from any tab', async ({ 
 
 test('a save changes only what was edited here, and waits where the server runs', async ({ app, agent }) => {
   const dayz = agent.addServer({ state: 'server.running' })
+  dayz.record.process!.priority_level = null // as it is deployed
   await app.openServer(dayz.id, 'Settings')
+  expect(await app.field('Priority Level').inputValue()).toBe('0')
   await app.field('Auto-Start Server').click()
   agent.refuse('server_update', 'disk-full', undefined, { times: 1 })
   await save(app)
@@ -94,7 +96,11 @@ test('a save changes only what was edited here, and waits where the server runs'
   dayz.setState('server.stopped')
   await app.missesText('Unapplied change')
   expect(await next.inputValue()).toBe('-half')
-  expect(dayz.record.process).toMatchObject({ ip: '10.0.0.3', launch_on_startup: true })
+  expect(dayz.record.process).toMatchObject({
+    ip: '10.0.0.3',
+    launch_on_startup: true,
+    priority_level: null,
+  })
 })
 
 test("a colleague's list is overwritten only with a yes, and a record that comes late undoes nothing", async ({
