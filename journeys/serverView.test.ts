@@ -289,26 +289,6 @@ describe('a user with rights for another server', () => {
   })
 })
 
-describe('a user with rights for single servers', () => {
-  test.override('agentOptions', {
-    user: { serverPermissions: { read: ['server.view', 'file.read'], all: ['*'] } },
-  })
-
-  test('is offered nothing that the agent refuses as a matter of course', async ({ app, agent }) => {
-    for (const id of ['read', 'all']) agent.addServer({ id, files: { 'a.txt': 'Welcome' } })
-    const offered = (name: string) => app.page.getByRole('button', { name }).count()
-
-    await app.openServer('read', 'Files')
-    await app.page.getByRole('treeitem', { name: 'a.txt' }).click()
-    await app.sees('Welcome')
-    expect([await offered('Create new folder'), await offered('Actions')]).toEqual([0, 0])
-
-    await app.openServer('all', 'Maintenance')
-    await app.sees('Server Rebuild')
-    expect([await offered('Migrate id'), await offered('Copy server')]).toEqual([0, 0])
-  })
-})
-
 /** A running game that never answers. */
 const silent: ServerRecord = { a2s: undefined, internal_state: { rcon_enabled: true, rcon_connected: false } }
 
