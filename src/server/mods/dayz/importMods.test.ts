@@ -9,18 +9,21 @@ vi.mock('@/core/asking/askThroughLoss', () => ({ askThroughLoss: ask }))
 beforeAll(() => loadTranslations('en'))
 
 const serverMod = (mod_id: number) => ({ mod_id, server_mod: true })
+const former = [7, 8, serverMod(9)]
 
 it.each([
-  ['the old ones stay when none of the new ones can be had', [404], [7, 8], 'Nothing was removed'],
+  ['the old ones stay when none of the new ones can be had', [404], former, 'Nothing was removed'],
   ['the old ones go once the new ones are there, without one that can’t be had', [8, 1, 404], [8, 1], '404'],
-  ['the old ones stay when the agent refuses those that could be had', [500], [7, 8], 'Nothing was removed'],
+  ['the old ones stay when the agent refuses those that could be had', [500], former, 'Nothing was removed'],
   ['those that stay take the order and group of the list', [1, 8, serverMod(7)], [1, 8, serverMod(7)], ''],
-])('%s', async (_, wanted, left, said) => {
+  ['bare ids tell the order, but no group', [9, 8, 7], [8, 7, serverMod(9)], ''],
+  ['a list that only adds moves nothing else', [serverMod(8), 1, 7], [7, 8, 1, serverMod(9)], '', false],
+])('%s', async (_, wanted, left, said, isReplacing = true) => {
   const entryOf = (mod: number | object) => ({
     server_mod: false,
     ...(typeof mod === 'number' ? { mod_id: mod } : (mod as { mod_id: number })),
   })
-  let mods = [7, 8].map(entryOf)
+  let mods = former.map(entryOf)
   const removed: number[] = []
   const refuse = (details: string) => ({ status: 'error', error: 'mod-error', details })
   ask.mockImplementation(async (_agent, action, { entity_id: id, server_mod, hierarchy }) => {
@@ -36,8 +39,8 @@ it.each([
     mods = server_mod ? [...rest, ...group] : [...group, ...rest]
     return { status: 'ok' }
   })
-  const list = wanted.map(mod => ({ ...entryOf(mod), title: '' }))
-  await importMods('fra', 'dayz', { mods: list, skipped: 0, isReplacing: true })
+  const list = wanted.map(mod => ({ ...(typeof mod === 'number' ? { mod_id: mod } : mod), title: '' }))
+  await importMods('fra', 'dayz', { mods: list, skipped: 0, isReplacing })
   expect(mods).toEqual(left.map(entryOf))
   expect(removed).not.toContain(8) // what the list has too never leaves the server
   const { text = '' } = notificationService.getNotifications().at(-1)!

@@ -19,7 +19,7 @@ import { changeGroup, dropOn, groupOf } from './loadOrder'
 interface SharedList {
   mods: readonly SharedMod[]
   skipped: number
-  /** The list takes the place of all mods that the server has. */
+  /** The list takes the place of all mods that the server has; else these stay as they are. */
   isReplacing: boolean
 }
 
@@ -37,9 +37,11 @@ export async function importMods(
     tellEnd(about, translate('ViewDayZ.messages.importFailed'), { ok: 0, faults })
     return false
   }
+  const present = await readMods(agent, server)
+  if (!isList(present)) return fail([reasonOf(present)])
   // What somebody adds while the new mods are downloaded isn't replaced.
-  const former = isReplacing ? await readMods(agent, server) : []
-  if (!isList(former)) return fail([reasonOf(former)])
+  const former = isReplacing ? present : []
+  const placed = isReplacing ? mods : mods.filter(({ mod_id: id }) => !has(present, id))
 
   const count = mods.length
   notify({ type: 'info', about, title: translate('ViewDayZ.messages.importingMods', { count }) })
@@ -54,12 +56,12 @@ export async function importMods(
   if (!ready.length) return fail([...unharmed, ...missing])
 
   for (const mod of ready) {
-    const fault = await addMod(agent, server, mod)
+    const fault = await addMod(agent, server, mod, placed.includes(mod))
     if (fault) missing.push(fault)
   }
   const failed = missing.length
   const ok = count - failed
-  const misplaced = ok ? await putInOrder(agent, server, mods) : []
+  const misplaced = ok ? await putInOrder(agent, server, placed) : []
   const others = ok ? former.filter(({ mod_id: id }) => !has(mods, id)) : []
   if (others.length)
     notify({ type: 'info', about, title: translate('ViewDayZ.messages.clearingExistingMods') })
@@ -73,7 +75,7 @@ export async function importMods(
 }
 
 const nameOf = ({ mod_id: id, title }: SharedMod) => (title === String(id) ? title : `${title} (${id})`)
-const has = (mods: readonly SharedMod[], id: ModId) => mods.some(mod => isSameMod(mod.mod_id, id))
+const has = (mods: readonly { mod_id: ModId }[], id: ModId) => mods.some(mod => isSameMod(mod.mod_id, id))
 
 async function readMods(agent: string, server: string): Promise<Mods | Failure> {
   const reply = await askThroughLoss(agent, 'server', { server })
@@ -100,7 +102,12 @@ async function clearMods(agent: string, server: string, former: Mods): Promise<s
 }
 
 /** Answers why it didn't come. */
-async function addMod(agent: string, server: string, mod: SharedMod): Promise<string | undefined> {
+async function addMod(
+  agent: string,
+  server: string,
+  mod: SharedMod,
+  isPlaced: boolean,
+): Promise<string | undefined> {
   const { mod_id: id, title, level, server_mod = false } = mod
   const { failure } = await installMod(agent, {
     entity_id: id,
@@ -114,7 +121,7 @@ async function addMod(agent: string, server: string, mod: SharedMod): Promise<st
     return translate('ViewSteamWorkshop.messages.shareModlistModFailed', names)
   }
   // Whether that was understood shows in the order of the whole list.
-  if (level !== undefined)
+  if (isPlaced && level !== undefined)
     await askThroughLoss(agent, 'mod_change', { server, entity_id: id, hierarchy: level, server_mod })
   return undefined
 }
@@ -128,7 +135,9 @@ async function putInOrder(agent: string, server: string, shared: readonly Shared
     .toSorted((one, other) => (one.level ?? 0) - (other.level ?? 0))
     .map(({ mod_id: id }) => String(id))
   const rankOf = ({ mod_id: id }: ServerModEntry) => order.indexOf(String(id))
-  const serverMods = shared.filter(mod => mod.server_mod)
+  /** Bare ids don't tell: such a mod stays in the group that it has. */
+  const isForServer = ({ mod_id: id }: ServerModEntry) =>
+    shared.find(mod => isSameMod(mod.mod_id, id))?.server_mod
   const read = async () => {
     const found = await readMods(agent, server)
     return isList(found) ? (mods = found) : undefined
@@ -152,9 +161,7 @@ async function putInOrder(agent: string, server: string, shared: readonly Shared
   let mods: Mods = []
   await read()
   for (const isServerMod of [false, true]) {
-    const strays = groupOf(mods, !isServerMod).filter(
-      mod => rankOf(mod) >= 0 && has(serverMods, mod.mod_id) === isServerMod,
-    )
+    const strays = groupOf(mods, !isServerMod).filter(mod => isForServer(mod) === isServerMod)
     for (const mod of strays) {
       const fault = await move(mod, changeGroup(mods, mod))
       if (fault) return [fault]
