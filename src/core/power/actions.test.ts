@@ -131,6 +131,20 @@ it('tells why a start failed, although the agent says so long after the server w
   letGo()
 })
 
+it('tells soon that a stop was called off elsewhere, although the agent never answers it', async () => {
+  const running = { id: '7', state: 'server.running' } as const
+  const { letGo } = holdServer('a', 7, { known: running })
+  const actions = useActionsStore()
+  void actions.runServerStop(server)
+  for (const internal_state of [{ busy: true, action: 'server_stop' }, {}]) {
+    noteServerRecords('a', [{ ...running, internal_state }])
+    await vi.advanceTimersByTimeAsync(10_000)
+  }
+  for (const _ of ['look', 'refresh']) await answer('server', { ...ok, server: running })
+  expect(toasts()).toEqual(['Shutdown cancelled'])
+  letGo()
+})
+
 it('restarts through an old agent by a stop, even a refused one, and a start', async () => {
   const actions = useActionsStore()
   void actions.runServerRestart(server)

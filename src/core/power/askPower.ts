@@ -16,7 +16,7 @@ type PowerAnswer = Answer<'server_restart'>
 
 const TIMEOUT_MS = 600_000
 const LOOK_MS = 5_000
-/** How long a reason may come after the server has settled without having done what was asked. */
+/** How long the reason may come after a server that was to start has gone down again. */
 const REASON_MS = 30_000
 const ON_THE_WAY: ServerState[] = ['server.start', 'server.stopping']
 
@@ -48,7 +48,8 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
       return { status: 'ok' }
     if (isWorkedOn(reply.server)) continue // it may still be at it
     if (isLost) return lost
-    const late = await Promise.race([asking, pause(REASON_MS)])
+    // A stop that was called off needn't ever be answered.
+    const late = await Promise.race([asking, pause(action === 'server_start' ? REASON_MS : 0)])
     return late?.status === 'error' ? late : answer
   }
   return answer
