@@ -10,8 +10,8 @@ import { taskServerLabels } from './taskRecord'
 /** What a task can be about. While a list is unknown it is empty, and its fault says why. */
 export interface TaskSources {
   servers: readonly ServerRecord[]
-  /** What they are called, by id. */
-  serverLabels: ReadonlyMap<string, string>
+  /** What the server with this id is called; the id itself where it isn't listed. */
+  serverLabel: (id: string) => string
   operations: readonly TaskOperation[]
   areServersKnown: boolean
   areOperationsKnown: boolean
@@ -32,7 +32,7 @@ export function useTaskSources(agent: string) {
   const serverLabels = computed(() => taskServerLabels(servers.content.value ?? []))
   const sources = computed<TaskSources>(() => ({
     servers: servers.content.value ?? [],
-    serverLabels: serverLabels.value,
+    serverLabel: id => serverLabels.value.get(id) ?? id,
     operations: operations.content.value ?? [],
     areServersKnown: !!servers.content.value,
     areOperationsKnown: !!operations.content.value,
