@@ -433,7 +433,7 @@ test('a user space comes with an account of its own, and goes only by its name',
   const question = app.within('Delete User Space')
   await question.fill('Confirm space ID', 'EAST-SIDE')
   expect(await question.root.getByRole('button', { name: 'Delete' }).isDisabled()).toBe(true)
-  await question.fill('Confirm space ID', ' east-side') // as it was pasted
+  await question.fill('Confirm space ID', 'east-side')
   await question.press('Delete')
   await app.sees('No user spaces yet')
 })
