@@ -194,12 +194,8 @@ export function managedServerId(
     .find(id => rest === id || rest.startsWith(`${id}_`))
 }
 
-/** The ports of a server, the usual ones first, each with the one that takes its place at the server's next stop. */
-export function serverPortEntries({ process }: ServerRecord): [kind: string, port: string][] {
+/** The ports of a server, the usual ones first. */
+export function serverPortEntries({ process }: ServerRecord): [kind: string, port: unknown][] {
   const { game, query, rcon, ...others } = process?.ports ?? {}
-  const next = process?.updateWhileUp?.ports
-  return Object.entries({ game, query, rcon, ...others }).flatMap(([kind, port]): [string, string][] => {
-    const known = [...new Set([port, next?.[kind]])].filter(one => (one ?? '') !== '')
-    return known.length ? [[kind, known.join(' → ')]] : []
-  })
+  return Object.entries({ game, query, rcon, ...others }).filter(([, port]) => (port ?? '') !== '')
 }
