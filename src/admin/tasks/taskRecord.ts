@@ -126,7 +126,7 @@ export const hasTarget = ({ taskType, serverId, operation, executor, file }: Tas
 
 export const isComplete = (draft: TaskDraft) => hasTarget(draft) && !!draft.schedule.trim()
 
-/** What servers are called in a list of them, by id: its name, and the id as well where another one has that name. */
+/** What each of the servers is called, by id: its name, and the id as well where another one has that name. */
 export function taskServerLabels(servers: readonly ServerRecord[]): ReadonlyMap<string, string> {
   const names = servers.map(getServerDisplayName)
   const shared = new Set(names.filter((name, place) => names.indexOf(name) !== place))
