@@ -50,6 +50,11 @@ test('a press whose pointer slips counts, and moves nothing', async ({ app, agen
   await slip(app, file(app, 'keys'), 'below')
   await file(app, 'a.key').waitFor()
   expect(agent.requestsFor('move_file')).toEqual([])
+
+  agent.webhooks.push({ id: 1, url: 'https://hooks.example/a', event: 'server.started' })
+  await app.openAgent('webhooks')
+  await slip(app, app.page.getByRole('listitem').filter({ hasText: 'server.started' })) // marks a line of it
+  await app.within('server.started').press('Close')
 })
 
 test('a line counts as dragged when the list has scrolled under the pointer', async ({ app, agent }) => {

@@ -1,5 +1,5 @@
 /** Less is a press whose pointer slipped. */
-const LEAST_PX = 12
+export const LEAST_PX = 12
 /** What took longer was a drag that has come back to where it began. */
 const PRESS_MS = 500
 
