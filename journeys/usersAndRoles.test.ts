@@ -85,6 +85,11 @@ test('a role is made and restricted to a server, and the audit log tells of it w
   const role = () => agent.users.roles.find(({ name }) => name === 'moderators')
   expect(role()!.permissions).toContain('user.whoami')
 
+  await app.press('Actions: owners')
+  await app.page.getByRole('button', { name: 'Delete', exact: true }).dblclick()
+  await app.sees('Role "owners" deleted')
+  expect(await app.page.getByRole('dialog').count()).toBe(0) // of the role under the menu
+
   await app.press('moderators')
   const edit = app.within('moderators')
   await edit.choose('Restrict role to specific server(s)', 'dayz')

@@ -66,17 +66,17 @@ function answerPress(event: PointerEvent) {
   if (!isSettling(top, event)) top.onPressOutside?.()
 }
 
-/** The dialog in which the first click of a double one was. */
+/** The dialog or menu in which the first click of a double one was. */
 let clicked: Layer | undefined
 
 /**
- * Nor is the second click meant for the page under a dialog that the first one has closed. It takes no focus either. A
+ * Nor is the second click meant for the page under what the first one has closed. It takes no focus either. A
  * separate click is answered at once, and so is every key.
  */
 function dropSecondClick(event: MouseEvent) {
   const path = event.composedPath()
   if (event.detail < 2) {
-    clicked = layers.findLast(({ box, keepsFocus }) => keepsFocus && path.includes(box))
+    clicked = layers.findLast(({ box }) => path.includes(box))
     return
   }
   const hasClosed = !!clicked && !layers.includes(clicked)
