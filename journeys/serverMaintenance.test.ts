@@ -66,10 +66,13 @@ test('an operator hears that a copy is wiped as its original is', async ({ app, 
   agent.addServer({ id: 'dayz-1', record: { features: { storage_wipe } } })
   await app.openServer('dayz-1', 'Maintenance')
   const panel = app.within('Copy server')
-  await panel.root.getByPlaceholder('New server id').fill('dayz-2')
-  await panel.press('Copy server')
-  await app.press('Yes')
-  await app.sees('"dayz-2" has an active wipe schedule: 0 0 4 * * 1')
+  for (const id of ['dayz-2', 'dayz-3']) {
+    await panel.root.getByPlaceholder('New server id').fill(id)
+    await panel.press('Copy server')
+    await app.press('Yes')
+    await app.sees(`"${id}" has an active wipe schedule: 0 0 4 * * 1`)
+    agent.loseAnswer('server_copy')
+  }
 })
 
 test('stored logs are cleared folder by folder, and a refusal is counted', async ({ app, agent }) => {
