@@ -80,6 +80,8 @@ test('a save changes only what was edited here, and waits where the server runs'
   await app.sees('Configuration updated')
   expect(dayz.record.environment?.metadata).toBe('{"human_readable":"Chernarus"}')
   expect(dayz.record.process?.launch_on_startup).toBe(true)
+  dayz.record.process!.updateWhileUp = { ip: '10.0.0.2' } // by a colleague, or here, if the agent tells it late
+  await app.sees('Unapplied change')
 
   await app.fill('Network Interface', '10.0.0.300')
   await app.sees('Invalid network interface configuration!')

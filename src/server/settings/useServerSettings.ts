@@ -122,10 +122,10 @@ export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite
     record => savedSettings.isRecent(key) && readRecord(record),
   )
 
-  // What waited is applied once the server is down; the agent may tell so a little later.
+  // What waits is applied once the server is down; the agent may tell of either a little later.
   watch(
     () => `${props.serverData.state} ${writeExactJson(props.serverData.process?.updateWhileUp)}`,
-    () => pending.value.length && reloadConfig(),
+    () => (pending.value.length || props.serverData.process?.updateWhileUp) && reloadConfig(),
   )
 
   const findContested = (theirs: ServerSettings) =>
