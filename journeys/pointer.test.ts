@@ -94,8 +94,24 @@ test('a double click leaves open what its first click has opened', async ({ app,
   await app.page.getByLabel('Search files...').click()
   await app.page.keyboard.type('motd') // the tree doesn't take the focus
   await file(app, 'a.key').waitFor({ state: 'detached' })
+  await file(app, 'motd.txt').click({ button: 'right' })
+  await app.page.getByRole('menuitem', { name: 'Rename' }).dblclick()
+  await app.page.keyboard.type('motd.md\n')
+  await file(app, 'motd.md').waitFor()
 
   await app.openServer(server.id, 'Settings')
   await button(app, 'Update Behaviour').dblclick()
   expect(await button(app, 'Update Behaviour').getAttribute('aria-expanded')).toBe('true')
+})
+
+test('a double click beside a drawer only closes it', async ({ app, agent }) => {
+  agent.users.add({ name: 'anna' })
+  await app.openAgent('users')
+  const { x, y } = (await button(app, 'anna').boundingBox())!
+  await button(app, 'anna').click()
+  const drawer = app.page.getByRole('dialog')
+  await drawer.waitFor()
+  // Just now it is the rest of the double click that has opened it.
+  const pressBeside = () => app.page.mouse.dblclick(x + 5, y + 5).then(() => drawer.count())
+  await expect.poll(pressBeside).toBe(0)
 })

@@ -4,19 +4,20 @@ interface Layer {
   box: HTMLElement
   level: number
   keepsFocus: boolean
-  /** When it opened, or a dialog above it closed. */
-  upSince: number
   onEscape?: () => void
-  onPressOutside?: () => void
+  onPressOutside?: (press: PointerEvent) => void
 }
 
 /** Everything that lies above the page, lowest first. Only the last one answers Escape and a press beside it. */
 const layers: Layer[] = []
 
-/** The second click of a double one on what opens a dialog comes down in it or beside it, and isn't meant for it. */
-const SETTLING_MS = 500
-const isSettling = ({ keepsFocus, upSince }: Layer, { timeStamp }: Event) =>
-  keepsFocus && timeStamp - upSince < SETTLING_MS
+/** When a dialog has last opened or closed, or a menu closed by a press in it. */
+let changedAt = 0
+/** The second click of a double one comes sooner, and isn't meant for what the first has brought under the pointer. */
+const SETTLING_MS = 600
+const isSettling = ({ timeStamp }: Event) => timeStamp - changedAt < SETTLING_MS
+/** Whether the last press was in the topmost layer. */
+let isPressed = false
 
 const FIELDS = 'input:enabled:not([type="hidden"]), select:enabled, textarea:enabled'
 /** The code editor's is a plain element with a role. */
@@ -62,44 +63,33 @@ const isAboveLayers = (event: Event) =>
 // element may have left the page, or the pointer may have been dragged out of a text field.
 function answerPress(event: PointerEvent) {
   const top = layers.at(-1)
-  if (!top || event.composedPath().includes(top.box) || isAboveLayers(event)) return
-  if (!isSettling(top, event)) top.onPressOutside?.()
+  isPressed = !!top && event.composedPath().includes(top.box)
+  if (!top || isPressed || isAboveLayers(event)) return
+  if (!top.keepsFocus || !isSettling(event)) top.onPressOutside?.(event)
 }
 
-/** The dialog or menu in which the first click of a double one was. */
-let clicked: Layer | undefined
-
-/**
- * Nor is the second click meant for the page under what the first one has closed. It takes no focus either. A
- * separate click is answered at once, and so is every key.
- */
+/** It takes no focus either. A separate click is answered at once, and so is every key. */
 function dropSecondClick(event: MouseEvent) {
-  const path = event.composedPath()
-  if (event.detail < 2) {
-    clicked = layers.findLast(({ box }) => path.includes(box))
-    return
-  }
-  const hasClosed = !!clicked && !layers.includes(clicked)
-  if (isAboveLayers(event) || !(hasClosed || layers.some(layer => isSettling(layer, event)))) return
+  if (event.detail < 2 || !isSettling(event) || isAboveLayers(event)) return
   event.preventDefault()
   event.stopPropagation()
 }
 
 function add(layer: Layer) {
+  if (layer.keepsFocus) changedAt = performance.now()
   if (!layers.length) {
     document.addEventListener('keydown', answerKey)
     document.addEventListener('pointerdown', answerPress, true)
-    document.addEventListener('mousedown', dropSecondClick, true)
-    document.addEventListener('click', dropSecondClick, true)
+    for (const event of ['mousedown', 'click', 'dblclick'] as const)
+      document.addEventListener(event, dropSecondClick, true)
   }
   layers.splice(layers.findLastIndex(other => other.level <= layer.level) + 1, 0, layer)
 }
 
 function remove(layer: Layer) {
   layers.splice(layers.indexOf(layer), 1)
-  const below = layers.at(-1)
-  if (below && layer.keepsFocus) below.upSince = performance.now()
-  if (below) return
+  if (layer.keepsFocus || isPressed) changedAt = performance.now()
+  if (layers.length) return
   document.removeEventListener('keydown', answerKey)
   document.removeEventListener('pointerdown', answerPress, true)
   // The clicks go on being heard: a double one may have closed the last dialog.
@@ -120,7 +110,7 @@ interface LayerOptions {
   /** Dialogs take the focus, keep it, and give it back when they close. */
   keepsFocus?: boolean
   onEscape?: () => void
-  onPressOutside?: () => void
+  onPressOutside?: (press: PointerEvent) => void
 }
 
 /** Puts `box` on the stack of layers for as long as `isOpen` holds. */
@@ -133,13 +123,7 @@ export function useLayer(
 
   function open(element: HTMLElement) {
     const before = document.activeElement
-    const layer = {
-      box: element,
-      level: level ?? layers.at(-1)?.level ?? 0,
-      keepsFocus,
-      upSince: performance.now(),
-      ...answers,
-    }
+    const layer = { box: element, level: level ?? layers.at(-1)?.level ?? 0, keepsFocus, ...answers }
     add(layer)
     // Two dialogs of one level lie in the order of their opening, wherever their screens placed them.
     const backdrop = element.closest<HTMLElement>('.backdrop')
