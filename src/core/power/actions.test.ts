@@ -115,7 +115,10 @@ it('takes a server for stopped that is, although the answer is lost on an open c
   letGo()
 })
 
-it('tells why a start failed, although the agent says so long after the server went down again', async () => {
+it.each([
+  ['its agent says why', refused, 'server.exited', 'Failed to start server: [server-busy] Backup running'],
+  ['its agent starts it again', undefined, 'server.running', 'Server start progressing'],
+])('tells how a start ended whose server went down again before %s', async (_case, reply, state, text) => {
   const { letGo } = holdServer('a', 7, { known: { id: '7', state: 'server.stopped' } })
   const actions = useActionsStore()
   void actions.runServerStart(server)
@@ -124,10 +127,11 @@ it('tells why a start failed, although the agent says so long after the server w
     await vi.advanceTimersByTimeAsync(10_000)
   }
   await answer('server', { ...ok, server: { state: 'server.exited' } })
-  await vi.advanceTimersByTimeAsync(20_000)
+  await vi.advanceTimersByTimeAsync(10_000)
   expect(toasts()).toEqual([])
-  await answer('server_start', refused)
-  expect(toasts()).toEqual(['Failed to start server: [server-busy] Backup running'])
+  if (reply) await answer('server_start', reply)
+  await answer('server', { ...ok, server: { state } })
+  expect(toasts()).toEqual([text])
   letGo()
 })
 

@@ -36,8 +36,12 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
   answered.abort()
   if (answer.status === 'ok' || answer.error !== 'expired') return answer
   const isLost = getConnection(agent)?.websocket !== socket
+  let late: PowerAnswer | undefined
+  void asking.then(reply => (late = reply))
 
   const deadline = awakeMs() + TIMEOUT_MS
+  // A stop that was called off needn't ever be answered.
+  const reasonBy = awakeMs() + (action === 'server_start' ? REASON_MS : 0)
   while (getConnection(agent) && awakeMs() < deadline) {
     await pause(LOOK_MS)
     const reply = await askAgent(agent, 'server', { server })
@@ -48,9 +52,7 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
       return { status: 'ok' }
     if (isWorkedOn(reply.server)) continue // it may still be at it
     if (isLost) return lost
-    // A stop that was called off needn't ever be answered.
-    const late = await Promise.race([asking, pause(action === 'server_start' ? REASON_MS : 0)])
-    return late?.status === 'error' ? late : answer
+    if (late || awakeMs() >= reasonBy) return late ?? answer
   }
   return answer
 }
