@@ -130,10 +130,19 @@ test('cells of a spreadsheet are pasted as text, though it copies a picture too'
   await app.sees('File updated')
   expect(server.files.text('motd.txt')).toBe('Cell: A1')
 
+  await text.click()
+  await app.page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['b'], 'b.txt'))
+    const init = { clipboardData, bubbles: true, cancelable: true }
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', init))
+  })
+  await app.sees('1 files uploaded successfully to root folder')
+  expect(await text.innerText()).toMatch(/A1$/)
+
   await line(app, 'motd.txt').click()
   await app.page.keyboard.press('Control+V')
-  await app.sees('1 files uploaded successfully to root folder')
-  expect(server.files.files()).toEqual(['motd.txt', 'logs/a.log', 'image.png'])
+  await expect.poll(() => server.files.files()).toEqual(['motd.txt', 'logs/a.log', 'b.txt', 'image.png'])
 })
 
 test('an archive that is ready after its tab was left shows in the one that is open then', async ({

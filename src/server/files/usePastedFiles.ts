@@ -13,13 +13,14 @@ export function usePastedFiles(
     const isText = isFieldFocused() && event.clipboardData?.types.includes('text/plain')
     if (!isHere || !pasted.length || isText) return
     event.preventDefault()
+    event.stopPropagation() // the code editor would write their names into its text
     take({
       files: pasted.filter(file => !isFolder(file)),
       folders: pasted.filter(isFolder).map(({ name }) => name),
     })
   }
-  document.addEventListener('paste', paste)
-  onScopeDispose(() => document.removeEventListener('paste', paste))
+  document.addEventListener('paste', paste, true)
+  onScopeDispose(() => document.removeEventListener('paste', paste, true))
 }
 
 /** Folders are pasted without their content, as files of no kind. */
