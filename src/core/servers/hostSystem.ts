@@ -1,11 +1,10 @@
-import { watch } from 'vue'
 import { hasPermission } from '../access/permissions'
 import { askThroughLoss } from '../asking/askThroughLoss'
 import { until } from '../asking/until'
 import { getConnection } from '../connections/registry'
 import type { ServerId } from '../protocol/servers'
 import { MINUTE } from '../values/time'
-import { separatorIn, separatorOf, type Separator } from './serverFiles'
+import { separatorIn } from './serverFiles'
 
 const PATIENCE_MS = 10_000
 
@@ -35,9 +34,4 @@ export async function learnHostSystem(agent: string, server: ServerId) {
     reply => reply.status === 'ok' && noteListing(agent, reply.parameters),
   )
   await Promise.race([listing, until(() => !isUnknown(agent), undefined, PATIENCE_MS)])
-}
-
-/** For what handles paths as long as its component lives: the system may become known only when a folder is filled. */
-export function followSeparator(agent: string, take: (separator: Separator) => void) {
-  watch(() => separatorOf(agent), take, { flush: 'sync' })
 }

@@ -2,7 +2,6 @@ import { onScopeDispose, shallowReactive } from 'vue'
 import { holdWindow, useWindowGuard } from '@/core/editing/leaveGuard'
 import { notify } from '@/core/notifications/notificationService'
 import { aboutServer } from '@/core/servers/about'
-import { followSeparator } from '@/core/servers/hostSystem'
 import { movedPath, separatorOf } from '@/core/servers/serverFiles'
 import { writeBack, type OpenedFile, type Surroundings } from './openedFile'
 
@@ -28,8 +27,7 @@ export interface EditSession {
  */
 export function useEditSessions(screen: Omit<Surroundings, 'files'>) {
   const { agent, server } = screen
-  let separator = separatorOf(agent)
-  followSeparator(agent, told => (separator = told))
+  const separator = () => separatorOf(agent)
 
   const sessions = shallowReactive(new Map<string, EditSession>())
   const files = () => [...sessions.values()].flatMap(session => [...session.files.values()])
@@ -63,8 +61,8 @@ export function useEditSessions(screen: Omit<Surroundings, 'files'>) {
 
   /** Lets edits reach what has been renamed or moved. */
   function follow(from: string, to: string) {
-    for (const session of sessions.values()) session.root = movedPath(session.root, from, to, separator)
-    for (const file of files()) file.filepath = movedPath(file.filepath, from, to, separator)
+    for (const session of sessions.values()) session.root = movedPath(session.root, from, to, separator())
+    for (const file of files()) file.filepath = movedPath(file.filepath, from, to, separator())
   }
 
   /** What was saved in the last moment, and what the server didn't take before. */

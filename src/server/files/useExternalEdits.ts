@@ -1,7 +1,6 @@
 import { computed, ref } from 'vue'
 import { createPool } from '@/core/asking/createPool'
 import { reasonOf } from '@/core/asking/reasonOf'
-import { followSeparator } from '@/core/servers/hostSystem'
 import { isWithin, pathIn, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
 import { editAgentFile } from '@/core/transfers/downloads'
 import { canEditExternally, isExternalEditingOffered } from '@/viewers'
@@ -17,8 +16,7 @@ const AT_ONCE = 4
 /** Opens server files in programs of the desktop: what is saved there goes back to the server. */
 export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) {
   const { agent, server } = screen
-  let separator = separatorOf(agent)
-  followSeparator(agent, told => (separator = told))
+  const separator = () => separatorOf(agent)
 
   const { sessions, isLeft, tell, begin, follow, writeBackRest, end, endAll } = useEditSessions(screen)
   /** What is being opened. */
@@ -66,13 +64,13 @@ export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) 
     const session = above ?? (await begin(root))
     const inside = root
       .slice(session.root.length)
-      .split(separator)
+      .split(separator())
       .filter(name => name !== '')
     let written = 0
     const leftOut: string[] = []
 
     async function fetchFile({ name, facts }: ListedEntry) {
-      const [filepath, path] = [pathIn(root, name, separator), [...inside, name].join('/')]
+      const [filepath, path] = [pathIn(root, name, separator()), [...inside, name].join('/')]
       const before = session.files.get(path)
       if (before?.edit) return // what the operator wrote stays
       const file: OpenedFile = before ?? { place: [session.id, path], filepath }
@@ -105,7 +103,7 @@ export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) 
 
   /** A session that was opened for a file has no room for others. */
   const isInside = (path: string, { root, files }: EditSession) =>
-    ![...files.values()].some(({ filepath }) => filepath === root) && isWithin(path, root, separator)
+    ![...files.values()].some(({ filepath }) => filepath === root) && isWithin(path, root, separator())
 
   return { isOffered: computed(isExternalEditingOffered), sessions, mounting, open, follow, endAll }
 }

@@ -11,7 +11,6 @@ import { aboutServer } from '@/core/servers/about'
 import { findFileAfterLoss } from '@/core/servers/fileFacts'
 import { onFileWritten, tellFileWritten } from '@/core/servers/filesWritten'
 import { keyOfServer } from '@/core/servers/keyOfServer'
-import { followSeparator } from '@/core/servers/hostSystem'
 import {
   baseName,
   folderOf,
@@ -52,8 +51,7 @@ interface Screen {
 /** What an operator does with the files of a server. The tree changes once the agent has done it. */
 export function useFileOperations(screen: Screen) {
   const { agent, server, tree, selected, input, confirm } = screen
-  let separator = separatorOf(agent)
-  followSeparator(agent, told => (separator = told))
+  const separator = () => separatorOf(agent)
   const isOpen = useLatest()()
   const refresh = useReread(`files\n${keyOfServer(agent, server)}`, screen.refresh)
 
@@ -92,7 +90,7 @@ export function useFileOperations(screen: Screen) {
       fail('Failed to load folder', found)
       return found
     }
-    return found.entries.find(entry => entry.path !== itself && isSameName(entry.name, name, separator))
+    return found.entries.find(entry => entry.path !== itself && isSameName(entry.name, name, separator()))
   }
 
   /** Nothing is replaced unasked. */
@@ -107,8 +105,8 @@ export function useFileOperations(screen: Screen) {
   }
 
   function show(folder: string, node: Omit<FileTreeNode, 'path'>) {
-    const path = pathIn(folder, node.name, separator)
-    if (isOpen()) tree.value = withNode(tree.value ?? [], folder, separator, { ...node, path })
+    const path = pathIn(folder, node.name, separator())
+    if (isOpen()) tree.value = withNode(tree.value ?? [], folder, separator(), { ...node, path })
     else void refresh() // the tab may have been opened again
     if (path === selected.value) void screen.reread()
     if (!node.children) tellFileWritten({ agent, server, filepath: path })
@@ -116,10 +114,10 @@ export function useFileOperations(screen: Screen) {
 
   /** What has another path now, in this window or another one, is followed wherever it is open. */
   function follow(from: string, to: string) {
-    const isReplaced = selected.value && isWithin(selected.value, to, separator)
-    const place = { folder: folderOf(to, separator), name: baseName(to, separator) }
-    tree.value = tree.value && withMovedNode(tree.value, from, place, separator)
-    selected.value = selected.value && movedPath(selected.value, from, to, separator)
+    const isReplaced = selected.value && isWithin(selected.value, to, separator())
+    const place = { folder: folderOf(to, separator()), name: baseName(to, separator()) }
+    tree.value = tree.value && withMovedNode(tree.value, from, place, separator())
+    selected.value = selected.value && movedPath(selected.value, from, to, separator())
     screen.follow(from, to)
     if (isReplaced) void screen.reread()
   }
@@ -131,7 +129,7 @@ export function useFileOperations(screen: Screen) {
   async function createFile(folder: string) {
     const name = await askForName('File')
     if (!name || !(await mayTakeName(folder, name))) return
-    const filepath = pathIn(folder, name, separator)
+    const filepath = pathIn(folder, name, separator())
     const reply = await askAgent(agent, 'write_file', { server, filepath, content: '' })
     if (reply.status !== 'ok') return fail('Failed to create file', reply)
     notify({ type: 'success', title: `File created "${name}"` })
@@ -145,7 +143,7 @@ export function useFileOperations(screen: Screen) {
     const namesake = await findNamesake(parent, name)
     if (namesake && 'status' in namesake) return
     if (namesake) return notify({ type: 'error', title, text: `"${name}" already exists` })
-    const reply = await makeFolder(agent, server, pathIn(parent, name, separator))
+    const reply = await makeFolder(agent, server, pathIn(parent, name, separator()))
     if (reply.status !== 'ok') return fail(title, reply)
     notify({ type: 'success', title: `Folder created "${name}"` })
     show(parent, { name, children: [] })
@@ -153,7 +151,7 @@ export function useFileOperations(screen: Screen) {
 
   async function createScript(folder: string, name: string, text: string, about: string) {
     if (!(await mayTakeName(folder, name))) return
-    const filepath = pathIn(folder, name, separator)
+    const filepath = pathIn(folder, name, separator())
     const content = toBase64(new TextEncoder().encode(text))
     const reply = await askAgent(agent, 'write_file', { server, filepath, content })
     if (reply.status !== 'ok') return fail('Failed to create lifecycle hook', reply)
@@ -166,8 +164,8 @@ export function useFileOperations(screen: Screen) {
     const reply = await askAgent(agent, 'delete_file', { server, filepath: path })
     if (reply.status !== 'ok') return fail('Failed to delete file', reply)
     notify({ type: 'success', title: 'File deleted' })
-    tree.value = withoutNode(tree.value ?? [], path, separator)
-    if (selected.value && isWithin(selected.value, path, separator)) selected.value = undefined
+    tree.value = withoutNode(tree.value ?? [], path, separator())
+    if (selected.value && isWithin(selected.value, path, separator())) selected.value = undefined
   }
 
   /** For a move whose answer was lost. */
@@ -178,7 +176,7 @@ export function useFileOperations(screen: Screen) {
 
   /** Gives something another folder or name. The file that is shown stays shown, with its edits. */
   async function relocate({ path }: FileTreeNode, folder: string, name: string, done: string) {
-    const to = pathIn(folder, name, separator)
+    const to = pathIn(folder, name, separator())
     if (!(await mayTakeName(folder, name, path))) return
     const reply = await askAgent(agent, 'move_file', { server, filepath: path, new_filepath: to })
     if (reply.status === 'ok') notify({ type: 'success', title: done })
@@ -194,15 +192,15 @@ export function useFileOperations(screen: Screen) {
   }
 
   async function rename(node: FileTreeNode, name: string) {
-    if (isPossibleName(name, separator))
-      return relocate(node, folderOf(node.path, separator), name, 'File renamed')
+    if (isPossibleName(name, separator()))
+      return relocate(node, folderOf(node.path, separator()), name, 'File renamed')
     notify({ type: 'error', title: 'Invalid file name', text: `"${name}" is no name` })
   }
 
   const move = (node: FileTreeNode, folder: string) => relocate(node, folder, node.name, 'Moved')
 
   async function copy({ path, name }: FileTreeNode) {
-    const folder = folderOf(path, separator)
+    const folder = folderOf(path, separator())
     const life = new AbortController()
     // It comes while the operator thinks about the name.
     const fetching = fetchAgentFile(agent, { server, filepath: path }, { signal: life.signal })
@@ -222,7 +220,7 @@ export function useFileOperations(screen: Screen) {
       if (source.status === 'error') fail('Failed to download file for copy', source)
       return
     }
-    const filepath = pathIn(folder, copyName, separator)
+    const filepath = pathIn(folder, copyName, separator())
     const onProgress = (progress: Parameters<typeof percentOf>[0]) =>
       input.value?.updateLoading('Copying...', percentOf(progress))
     const outcome = await holdWindow(
@@ -237,7 +235,7 @@ export function useFileOperations(screen: Screen) {
   }
 
   async function createArchive({ path, name }: FileTreeNode) {
-    const folder = folderOf(path, separator)
+    const folder = folderOf(path, separator())
     const archive = `${name}.zip`
     if (!(await mayTakeName(folder, archive))) return
     const reply = await askAgent(agent, 'file_zip', { server, filepath: path }, ARCHIVE_MS)
@@ -251,7 +249,7 @@ export function useFileOperations(screen: Screen) {
     if (!(await ask(question))) return
     const reply = await askAgent(agent, 'file_unzip', { server, filepath: path }, ARCHIVE_MS)
     if (reply.status !== 'ok') return fail(`Failed to unzip archive: ${reasonOf(reply)}`, reply, '')
-    notify({ type: 'success', title: `Archive unzipped successfully: ${baseName(path, separator)}` })
+    notify({ type: 'success', title: `Archive unzipped successfully: ${baseName(path, separator())}` })
     await refresh()
   }
 

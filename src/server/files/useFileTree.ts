@@ -4,7 +4,6 @@ import { isPassing, useRepeats } from '@/core/asking/useRepeats'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { listFolder } from '@/core/servers/listFolder'
-import { followSeparator } from '@/core/servers/hostSystem'
 import { isWithin, separatorOf, type ListedEntry } from '@/core/servers/serverFiles'
 import { pause } from '@/core/values/time'
 import { findNode, loadingIn, treeOf, withFile, withFolder, type FileTree } from './fileTree'
@@ -28,8 +27,7 @@ export function useFileTree(agent: string, server: string) {
   const written: string[] = []
   const failure = shallowRef<Failure>()
   const isRefreshing = ref(false)
-  let separator = separatorOf(agent)
-  followSeparator(agent, told => (separator = told))
+  const separator = () => separatorOf(agent)
   const begin = useLatest()
   const repeats = useRepeats()
   const folderRepeats = useRepeats()
@@ -58,18 +56,18 @@ export function useFileTree(agent: string, server: string) {
       const found = await listFolder(agent, server, wanted)
       if (found.status !== 'ok') return found
       if (![before, undefined].includes(subject()) && isAwaited()) continue
-      const isThere = (path: string) => !wanted?.root || isWithin(path, wanted.root, separator)
+      const isThere = (path: string) => !wanted?.root || isWithin(path, wanted.root, separator())
       return { ...found, written: written.slice(known).filter(isThere) }
     }
   }
 
   const addFiles = (paths: string[]) =>
-    (tree.value = tree.value && paths.reduce((all, path) => withFile(all, path, separator), tree.value))
+    (tree.value = tree.value && paths.reduce((all, path) => withFile(all, path, separator()), tree.value))
 
   /** A file that somebody has written may be new. In a folder that is being read it shows with the others. */
   function showWritten(path: string) {
     written.push(path)
-    if (!loadingIn(tree.value ?? []).some(folder => isWithin(path, folder, separator))) addFiles([path])
+    if (!loadingIn(tree.value ?? []).some(folder => isWithin(path, folder, separator()))) addFiles([path])
   }
 
   function load() {
@@ -118,8 +116,8 @@ export function useFileTree(agent: string, server: string) {
     const mine = generation
     unread.delete(path)
     const change = (found: Parameters<typeof withFolder>[3]) =>
-      (tree.value = withFolder(tree.value ?? [], path, separator, found))
-    const folder = () => findNode(tree.value ?? [], path, separator)
+      (tree.value = withFolder(tree.value ?? [], path, separator(), found))
+    const folder = () => findNode(tree.value ?? [], path, separator())
     change({ state: 'loading' })
     asked.add(path)
     const found = await ask({ root: path, timeoutMs: 15_000 }, folder, () => mine === generation)
