@@ -78,8 +78,10 @@ test('a script gets the argument that was typed last, too', async ({ app, agent 
   const parameters = [' ', '--keep', '14 days ', '--all']
   expect(agent.tasks[0]).toMatchObject({ file: 'clean.sh', parameters, schedule: '0 0 4 * * *' })
 
+  Object.assign(agent.tasks[0]!, { schedule: '2024-05-01T04:00', schedule_type: 'schedule.simple' })
   await app.press('clean.sh')
   const task = app.within('clean.sh')
+  await task.sees('By your clock, this time is over.')
   const { page } = app
   await task.fill('Argument value', '--half')
   await page.keyboard.press('Escape')
