@@ -21,8 +21,10 @@ const test = base.extend('agent', async ({}, { onCleanup }) => {
       server.setSecureContext({ cert: pem, key: pem })
       server.closeAllConnections()
     },
-    isReachedFrom: (manager: Manager) =>
-      manager.mainWindow()!.evaluate(`return fetch('https://${address}/').then(() => true, () => false)`),
+    isReachedFrom: (manager: Manager, path = '/') =>
+      manager
+        .mainWindow()!
+        .evaluate(`return fetch('https://${address}${path}').then(() => true, () => false)`),
   }
 })
 
@@ -69,6 +71,8 @@ test('with the authority at hand, its name alone counts no more', async ({ start
     await agent.show(certificate)
     await expect.poll(() => agent.isReachedFrom(manager)).toBe(true)
   }
+  // A company's own webhook receivers have its certificates too.
+  expect(await agent.isReachedFrom(manager, '/hook')).toBe(true)
 })
 
 test('an outside service never passes for an agent', async ({ start, agent }) => {

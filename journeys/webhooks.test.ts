@@ -1,4 +1,7 @@
-import { describe } from 'vitest'
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { describe, onTestFinished } from 'vitest'
 import { expect, test } from './harness/test'
 
 const HOOK = '/api/webhooks/1/secret'
@@ -129,6 +132,30 @@ test('a message that Discord would refuse is neither sent nor saved', async ({ a
   await app.sees('WebHook updated successfully')
   expect(agent.webhooks[0]!.url).toBe(`${url}?with_components=true`)
 })
+
+test.for([HOOK, '/'])(
+  'a hook at %s is tested with nobody who only calls himself an agent',
+  async (path, { app, agent }) => {
+    const certificate = await readFile('simulator/certificates/forged.pem', 'utf8')
+    const heard: unknown[] = []
+    const impostor = createServer({ cert: certificate, key: certificate }, ({ url }, response) => {
+      heard.push(url)
+      response.end()
+    })
+    await new Promise<void>(done => impostor.listen(0, '127.0.0.1', done))
+    onTestFinished(() => void impostor.close())
+    const { port } = impostor.address() as AddressInfo
+    const hook = { payload: '{}', event: 'server.started', category: 'server' }
+    agent.webhooks.push({ ...hook, id: 5, url: `https://127.0.0.1:${port}${path}` })
+
+    app.expectError(/ERR_CERT/)
+    await app.openAgent('webhooks')
+    await app.press('server.started')
+    await app.press('Test WebHook')
+    await app.sees('Test webhook failed: Failed to fetch')
+    expect(heard).toEqual([])
+  },
+)
 
 test('without the events that hooks listen to, the list says so instead of offering none', async ({
   app,

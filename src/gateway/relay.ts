@@ -1,10 +1,8 @@
 import { type IncomingMessage, request as sendRequest, type ServerResponse } from 'node:http'
 import { connect, type Socket } from 'node:net'
 import { pipeline } from 'node:stream'
+import { isForAgent } from '../main/agents/agentRelays'
 import { connectBy, relayUpgrade } from '../main/agents/socketRelay'
-
-/** What an agent offers beside its socket: the status document, the sign-in probe and the transfer of files. */
-const AGENT_ROUTES = ['GET /', 'GET /ws', 'POST /download', 'POST /upload']
 
 /** Kinds of content that no browser runs. Everything else goes on as plain bytes. */
 const HARMLESS_CONTENT = /^(application\/json|application\/octet-stream|multipart\/form-data|text\/plain)\b/i
@@ -54,7 +52,7 @@ export function createRelay(openSafely: (origin: string) => Promise<Socket>) {
   }
 
   function relayRequest(target: Target, request: IncomingMessage, response: ServerResponse) {
-    if (!AGENT_ROUTES.includes(`${request.method} ${target.path}`)) return void response.writeHead(403).end()
+    if (!isForAgent(`${request.method} ${target.path}`)) return void response.writeHead(403).end()
 
     const relayed = repeat(target, request, { connection: 'close' })
     relayed.on('response', answer => {

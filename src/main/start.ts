@@ -5,7 +5,7 @@ import { hostAddresses, type Addresses } from './outside/addresses'
 import { createAgentCertificates, type AgentAuthority } from './agents/agentCertificates'
 import { createAgentTransfers } from './agents/agentTransfers'
 import { createAgentFiles } from './agents/agentFiles'
-import { createAgentRelays } from './agents/agentRelays'
+import { createAgentRelays, isForAgent } from './agents/agentRelays'
 import { createAppSettings } from './files/appSettings'
 import { answerChannels, tell } from './channels'
 import { buildContentSecurityPolicy } from './windows/contentSecurityPolicy'
@@ -122,6 +122,8 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
     contentSecurityPolicy: buildContentSecurityPolicy(addresses),
     bounds: restoreBounds(settings.readKnownAppSettings().windowBounds),
     findDetour: relays.findWay,
+    // Nobody can forge the certificates of a named authority, and a company's own webhook receivers have them too.
+    takesDetour: request => !!options.agentAuthority?.certificates || isForAgent(request),
     allowsDevTools: mainWindow.allowsDevTools,
     pageStorage: openRecordFile(
       join(userDataDir, 'page-storage.json'),

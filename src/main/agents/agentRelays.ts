@@ -12,6 +12,11 @@ interface AgentRelaysOptions {
   pageOrigin: string
 }
 
+/** What an agent offers beside its sockets: the status document, the sign-in probe and the transfer of files. */
+const AGENT_ROUTES = ['GET /', 'GET /ws', 'POST /download', 'POST /upload']
+
+export const isForAgent = (request: string) => AGENT_ROUTES.includes(request)
+
 type Relay = Awaited<ReturnType<typeof openRelay>>
 
 /**

@@ -1,7 +1,10 @@
 import type { ShellOptions } from './shell'
 
 /** Leads requests and sockets to what stands in for their origins. */
-export function createDetours(findDetour: ShellOptions['findDetour']) {
+export function createDetours({
+  findDetour,
+  takesDetour = () => true,
+}: Pick<ShellOptions, 'findDetour' | 'takesDetour'>) {
   const detours = new Map<string, Promise<string | undefined>>() // by origin
 
   function detourOf(origin: string) {
@@ -14,9 +17,10 @@ export function createDetours(findDetour: ShellOptions['findDetour']) {
   }
 
   return {
-    /** Where a request for this address really goes; `ws:` and `wss:` addresses stay sockets. */
-    async lead(address: string): Promise<string> {
+    /** Where a request for this address really goes; `ws:` and `wss:` addresses, which have no method, stay sockets. */
+    async lead(address: string, method?: string): Promise<string> {
       const { origin, pathname, search } = new URL(address.replace(/^ws/, 'http'))
+      if (method && !takesDetour(`${method} ${pathname}${search}`)) return address
       const detour = await detourOf(origin).catch(() => undefined)
       if (!detour) return address
       return (address.startsWith('ws') ? detour.replace(/^http/, 'ws') : detour) + pathname + search

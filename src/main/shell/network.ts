@@ -71,7 +71,7 @@ export async function controlNetwork(devtools: DevTools, options: NetworkOptions
         ]),
       })
     }
-    const url = await detours.lead(request.url)
+    const url = await detours.lead(request.url, request.method)
     return devtools.send('Fetch.continueRequest', { requestId, url: url === request.url ? undefined : url })
   }
 

@@ -38,7 +38,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
   await removeTransfers() // those of a run that was killed
 
   const origin = pageOrigin(options)
-  const detours = createDetours(options.findDetour)
+  const detours = createDetours(options)
   const savedFiles = createSavedFiles(devtools, origin)
   const events = new EventEmitter()
   const answers = new Map<string, Parameters<Shell['handle']>[1]>([

@@ -45,6 +45,8 @@ export interface ShellOptions {
    * page doesn't see it. Nothing leaves them as they are. Asked once for each origin, and again after a failure.
    */
   findDetour?(origin: string): string | undefined | Promise<string | undefined>
+  /** Whether a request such as "GET /status?all" may go there; without this, all do. Sockets always go there. */
+  takesDetour?(request: string): boolean
   /** Without windows on a screen, for tests. */
   headless?: boolean
   /** Whether the browser's developer tools may open now: they show and change all that the page holds. */
