@@ -151,12 +151,27 @@ describe('paths from the page', () => {
   })
 })
 
+describe('a folder on Windows', () => {
+  it.each(['server.cfg.lnk', 'mods/Server.cfg.URL. '])(
+    'takes no %s, which would look like settings',
+    async path => {
+      edits = startManager('win32')
+      const { basePath } = await edits.prepare('session', null)
+      expect(await edits.add('session', path, put('x'))).toMatchObject({ success: false })
+      expect(await readdir(basePath)).toEqual([])
+      expect(await edits.add('session', 'start.bat', put('x'))).toEqual({ success: true })
+      expect(await edits.add('session', path, put('x'), { open: true })).toEqual({ success: true })
+    },
+  )
+})
+
 describe('opening', () => {
   it.each([
     ['server.cfg', 'hostname=x', 'server.cfg'],
     ['start.sh', 'echo', ''],
     ['START.BAT', 'echo', ''],
     ['setup.exe. ', 'x', ''],
+    ['.bat', 'echo', ''],
     ['readme', '#!/bin/sh', ''],
     ['mods/tool.jar', 'PK', 'mods'],
     ['SandboxVars.lua', 'SandboxVars = {}', 'SandboxVars.lua'],

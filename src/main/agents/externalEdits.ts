@@ -13,7 +13,7 @@ import type {
 import { moveOver, temporaryNameFor, whenFree } from '../files/files'
 import { resolveInside, toFileName } from '../shell/resolveInside'
 import { createEditedCopies, hashFile, hashIfFilled } from './editedCopies'
-import { isProgramFile } from './programFiles'
+import { isDisguised, isProgramFile } from './programFiles'
 import { toReply } from './transferReply'
 
 const DEBOUNCE_MS = 500
@@ -210,6 +210,9 @@ export function createExternalEdits({
     ): Promise<SaveFileReply> {
       const session = externalEditSessions.get(sessionId)
       if (!session) return sessionNotFound
+      const isForFolder = !options.open && !options.openWith
+      if (isForFolder && isDisguised(relativePath, platform))
+        return { success: false, error: 'Windows hides its ending, so it could pass for another file' }
       try {
         const file = fileIn(session, relativePath)
         const { path, known, synced } = file

@@ -1,4 +1,4 @@
-import { basename, extname } from 'node:path'
+import { basename } from 'node:path'
 
 const list = (...types: string[]) => types.flatMap(each => each.split(' '))
 
@@ -16,20 +16,32 @@ const PROGRAM_TYPES = list(
   'jar jnlp class pyc pyo pyz pyzw',
 )
 
+/** Windows never shows these endings, whatever its settings: "server.cfg.lnk" passes for "server.cfg". */
+const HIDDEN_TYPES = list('lnk url website pif scf shb shs appref-ms library-ms search-ms searchconnector-ms')
+
 /** Sources that Windows and macOS run once the language is installed. Linux desktops open them in an editor. */
 const SOURCE_TYPES = list('py pyw rb rbw pl php lua tcl ahk au3 groovy')
 
 /** How programs begin that bear another name or none. */
 const PROGRAM_STARTS = ['MZ', '\x7fELF', '#!', '[Desktop Entry]']
 
+function isOneOf(types: string[], path: string) {
+  // Windows ignores dots and blanks at the end, opens "a.bat::$DATA" as "a.bat", and runs ".bat".
+  const names = basename(path)
+    .toLowerCase()
+    .split(':')
+    .map(name => name.replace(/[. ]+$/, ''))
+  return names.some(name => types.some(type => name.endsWith(`.${type}`)))
+}
+
+/** Whether the file is a link or program that looks like another file in its folder. */
+export const isDisguised = (path: string, platform: NodeJS.Platform) =>
+  platform === 'win32' && isOneOf(HIDDEN_TYPES, path)
+
 /** Whether opening the file could run it. */
 export function isProgramFile(path: string, content: Uint8Array, platform = process.platform): boolean {
   const types = platform === 'linux' ? PROGRAM_TYPES : [...PROGRAM_TYPES, ...SOURCE_TYPES]
-  // Windows ignores dots and blanks at the end, and opens "a.bat::$DATA" as "a.bat".
-  const names = basename(path)
-    .split(':')
-    .map(name => name.replace(/[. ]+$/, ''))
-  if (names.some(name => types.includes(extname(name).slice(1).toLowerCase()))) return true
+  if (isOneOf(types, path)) return true
 
   const start = Buffer.from(content.subarray(0, 256)).toString('latin1')
   return PROGRAM_STARTS.some(each => start.startsWith(each))

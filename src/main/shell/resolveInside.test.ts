@@ -16,6 +16,7 @@ it.each([
   ['console 12:30:01.log', 'console 12_30_01.log'],
   ['a*b?c"d<e>f|g\n.txt', 'a_b_c_d_e_f_g_.txt'],
   ['Aux.cfg', '_Aux.cfg'],
+  ['server\u202Egfc.bat', 'server_gfc.bat'], // would show as "servertab.cfg"
   ['con:', 'con_'],
   ['Größe 100%, neu & alt.cfg', 'Größe 100%, neu & alt.cfg'],
 ])('calls the file %j %j on the disk', (name, onDisk) => {

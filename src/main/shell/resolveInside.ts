@@ -5,7 +5,8 @@ const DEVICE = /^(con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³]|conin\$|conout\$)\
 
 /** The name that a server's file gets on the operator's disk: the same on every system, as browsers choose it. */
 export function toFileName(name: string): string {
-  const allowed = name.replace(/[:*?"<>|\p{Cc}]/gu, '_')
+  // The last kind turns parts of a name around, so that a program can look like settings.
+  const allowed = name.replace(/[:*?"<>|\p{Cc}\p{Bidi_C}]/gu, '_')
   return DEVICE.test(allowed) ? `_${allowed}` : allowed
 }
 
