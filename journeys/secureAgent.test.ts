@@ -74,6 +74,26 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
     await card.sees('Connected')
   })
 
+  test('an agent with a renewed certificate can be added once both keys were compared', async ({
+    app,
+    agent,
+    front,
+  }) => {
+    app.expectError(/^WebSocket connection|loopback/)
+    await app.openAgent()
+    front.setSecureContext(await readCertificate('renewed'))
+    await app.open('/agents/register')
+    await app.fill('Label', 'second')
+    await app.fill('Host', mode === 'desktop' ? '127.0.0.1' : 'agent.localhost')
+    await app.fill('Port', String((front.address() as AddressInfo).port))
+    await app.fill('Username', agent.credentials.username)
+    await app.fill('Password', agent.credentials.password)
+    await app.press('Complete')
+    await app.press('Compare keys')
+    await app.press('Trust the new key')
+    await app.rowWith('second').sees('Connected')
+  })
+
   describe('when no secure connection comes about', () => {
     test.override('stored', ({ agent, front }) => ({
       agents: [

@@ -1,3 +1,4 @@
+import { findAcceptedKey } from './acceptedKeys'
 import { outsideAddresses } from './outsideAddresses'
 
 const isSecure = (url: URL) => url.protocol === 'wss:' || url.protocol === 'https:'
@@ -12,12 +13,14 @@ export function gatewayUrl(
   more: Record<string, string> = {},
 ): string {
   const agent = new URL(agentUrl)
+  const key = findAcceptedKey(agentUrl)
   const url = new URL(endpoint, endpoint === '/ws' ? gatewaySocketBase() : gatewayHttpBase())
   url.search = new URLSearchParams({
     host: agent.hostname,
     port: String(portOf(agent)),
     tls: isSecure(agent) ? '1' : '0',
     ...more,
+    ...(key && { key }),
   }).toString()
   return url.href
 }

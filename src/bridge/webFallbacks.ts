@@ -3,6 +3,7 @@
  * names as the bridge's own objects, so callers need not know.
  */
 import type { CertificateJudgement, HttpProxyRequest, WorkshopCatalogEntry } from './channels'
+import { acceptKey } from './acceptedKeys'
 import { gatewayUrl } from './gatewayUrl'
 import { outsideAddresses } from './outsideAddresses'
 import type { HostFunctions, HostWeb } from './page'
@@ -94,10 +95,7 @@ function createHostFunctions(): HostFunctions {
     ipdata: async () => null,
     isDistrusted: async url => (await judgeCertificate(url)).isDistrusted,
     findRenewedKey: async url => (await judgeCertificate(url)).renewedKey,
-    async trustAgentKey(url, key) {
-      const { ok } = await fetch(gatewayUrl('/certificate', url, { key }), { method: 'POST' })
-      if (!ok) throw new Error('The gateway did not take the key')
-    },
+    trustAgentKey: async (url, key) => acceptKey(url, key),
   }
 }
 

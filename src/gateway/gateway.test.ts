@@ -1,6 +1,11 @@
 import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { createServer, type IncomingMessage, request } from 'node:http'
+import { createServer as createTlsServer } from 'node:https'
 import { type AddressInfo, connect, createServer as createTcpServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { WebSocket, WebSocketServer } from 'ws'
 import { type SimulatedAgent, startAgent } from '../../simulator/agent/agent'
@@ -8,11 +13,12 @@ import { type Gateway, startGateway } from './gateway'
 
 let agent: SimulatedAgent
 let gateway: Gateway
+const knownKeys = join(tmpdir(), `velmora-gateway-test-${process.pid}.json`)
 beforeEach(async () => {
   agent = await startAgent()
-  gateway = await startGateway({ pageDir: 'build/page', knownKeys: 'build/no-known-agents.json' })
+  gateway = await startGateway({ pageDir: 'build/page', knownKeys })
 })
-afterEach(() => Promise.all([agent.stop(), gateway.stop()]))
+afterEach(() => Promise.all([agent.stop(), gateway.stop(), rm(knownKeys, { force: true })]))
 
 const address = (port: number, path: string) =>
   `${gateway.url}/http?host=agent.localhost&port=${port}&tls=0&path=${encodeURIComponent(path)}`
@@ -57,6 +63,43 @@ it('answers nobody but the page, and hands on nothing that a browser would run',
   expect(headers.get('content-security-policy')).toContain('sandbox')
   expect(headers.get('set-cookie') ?? headers.get('location')).toBeNull()
   stranger.close()
+})
+
+it('knows an agent by the key that its operator has accepted, which nobody else can change', async () => {
+  const certificateOf = (name: string) => {
+    const pem = readFileSync(`simulator/certificates/${name}.pem`, 'utf8')
+    return { cert: pem, key: pem }
+  }
+  const front = createTlsServer(certificateOf('agent'), (_request, response) => response.end('an agent'))
+  await new Promise<void>(done => front.listen(0, '127.0.0.1', done))
+  const { port } = front.address() as AddressInfo
+  const ask = (endpoint: string, key?: string, method = 'GET') => {
+    const query = new URLSearchParams({
+      host: '127.0.0.1',
+      port: String(port),
+      tls: '1',
+      ...(key && { key }),
+    })
+    return fetch(`${gateway.url}${endpoint}?${query}`, { headers: fromPage, method })
+  }
+  expect((await ask('/http')).status).toBe(200)
+
+  front.setSecureContext(certificateOf('renewed'))
+  expect((await ask('/http')).status).toBe(502)
+  const { renewedKey } = await (await ask('/certificate')).json()
+  const { known, shown } = renewedKey
+  await ask('/certificate', shown, 'POST') // any program of this computer can claim to be the page
+  expect((await ask('/http')).status).toBe(502)
+  expect((await ask('/http', shown)).status).toBe(200)
+  expect(await (await ask('/certificate', shown)).json()).toEqual({ isDistrusted: false, renewedKey: null })
+
+  front.setSecureContext(certificateOf('agent'))
+  expect((await ask('/http', shown)).status).toBe(502)
+  expect(await (await ask('/certificate', shown)).json()).toEqual({
+    isDistrusted: true,
+    renewedKey: { known: shown, shown: known },
+  })
+  front.close()
 })
 
 it('lets the own page sign in, and no other site', async () => {

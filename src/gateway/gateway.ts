@@ -13,7 +13,7 @@ interface GatewayOptions {
   pageDir: string
   port?: number
   agentAuthority?: AgentAuthority
-  /** The file of the keys by which agents are known. */
+  /** The file of the keys by which agents are known. The page names those that its operator has accepted since. */
   knownKeys: string
 }
 
@@ -54,28 +54,19 @@ export async function startGateway({
     if (!isForThisComputer(request) || (isForPage && !isAskedByPage(request)))
       return void response.writeHead(403).end()
     if (pathname === '/http') return relay.request(readTarget(searchParams), request, response)
-    if (pathname === '/certificate') return answerAboutCertificate(searchParams, request, response)
+    if (pathname === '/certificate') return answerAboutCertificate(searchParams, response)
 
     const file = await readPageFile(pageDir, pathname)
     if (file) response.setHeader('Content-Type', file.type).end(file.content)
     else response.writeHead(404).end()
   }
 
-  /** Why an agent's certificate is refused; or the key by which the operator wants to know the agent from now on. */
-  async function answerAboutCertificate(
-    query: URLSearchParams,
-    { method }: IncomingMessage,
-    response: ServerResponse,
-  ) {
-    const { origin } = readTarget(query)
-    const trustedKey = query.get('key')
-    if (method === 'POST' && trustedKey) {
-      await certificates.trustKey(origin, trustedKey)
-      return void response.writeHead(204).end()
-    }
+  /** Why an agent's certificate is refused. */
+  async function answerAboutCertificate(query: URLSearchParams, response: ServerResponse) {
+    const { origin, acceptedKey } = readTarget(query)
     const judgement: CertificateJudgement = {
-      isDistrusted: await certificates.isDistrusted(origin),
-      renewedKey: await certificates.findRenewedKey(origin),
+      isDistrusted: await certificates.isDistrusted(origin, acceptedKey),
+      renewedKey: await certificates.findRenewedKey(origin, acceptedKey),
     }
     response.setHeader('Content-Type', 'application/json').end(JSON.stringify(judgement))
   }

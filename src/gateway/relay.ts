@@ -17,6 +17,8 @@ interface Target {
   path: string
   /** The `Host` header. */
   name: string
+  /** The renewed key by which the operator wants to know the agent. */
+  acceptedKey?: string
 }
 
 /** Throws unless each part is harmless in a request's head. */
@@ -35,19 +37,26 @@ export function readTarget(query: URLSearchParams): Target {
     origin: new URL(`https://${known}:${port}`).origin,
     path,
     name: `${name}:${port}`,
+    acceptedKey: query.get('key') ?? undefined,
   }
 }
 
 /** Carries the page's traffic to agents. `openSafely` connects to one that encrypts, or rejects. */
-export function createRelay(openSafely: (origin: string) => Promise<Socket>) {
+export function createRelay(openSafely: (origin: string, acceptedKey?: string) => Promise<Socket>) {
   /** Asks the agent the same, without what would tell it of the page. After `Expect`, no header can follow. */
-  function repeat({ isTls, host, port, origin, path, name }: Target, request: IncomingMessage, more = {}) {
+  function repeat(
+    { isTls, host, port, origin, path, name, acceptedKey }: Target,
+    request: IncomingMessage,
+    more = {},
+  ) {
     const { origin: _origin, referer: _referer, cookie: _cookie, ...headers } = request.headers
     return sendRequest({
       method: request.method,
       path,
       headers: { ...headers, host: name, ...more },
-      createConnection: isTls ? connectBy(() => openSafely(origin)) : () => connect({ host, port }),
+      createConnection: isTls
+        ? connectBy(() => openSafely(origin, acceptedKey))
+        : () => connect({ host, port }),
     })
   }
 

@@ -18,12 +18,12 @@ export interface AgentFields extends AgentAccess {
 
 export const noFields: AgentFields = { host: '', port: '', username: '', password: '', autoConnect: true }
 
-export type AccessFault = 'connection' | 'authentication'
-
-interface FailedTest {
+export interface FailedTest {
   /** None where the advice on either would mislead. */
-  fault?: AccessFault
+  fault?: 'connection' | 'authentication'
   text: TextKey
+  /** The root of the agent's HTTP side, when it shows another key than before. */
+  renewedAt?: string
 }
 
 type AccessTest = { url: string } | FailedTest
@@ -69,7 +69,7 @@ async function findAgent(
     const statusURL = statusUrlOf(address)
     const { ok, reason } = await probeAgentStatus(statusURL)
     if (ok) return { url, statusURL }
-    if (reason === 'key_changed') return { text: 'agents.reachability.key_changed' }
+    if (reason === 'key_changed') return { text: 'agents.reachability.key_changed', renewedAt: statusURL }
     if (reason === 'tls') failure = { text: 'agents.reachability.tls' }
   }
   return failure

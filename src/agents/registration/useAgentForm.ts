@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { isBrowserMode } from '@/bridge/browserMode'
 import { savedAgentsUnreadable } from '@/core/connections/savedConnections'
@@ -7,7 +7,7 @@ import { useI18n } from '@/core/texts/texts'
 import { canEncrypt } from '@/core/values/canEncrypt'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
-import { isKnownToEncrypt, testAccess, type AccessFault, type AgentAccess } from './agentAccess'
+import { isKnownToEncrypt, testAccess, type AgentAccess, type FailedTest } from './agentAccess'
 
 /** What the forms of a new and of a changed agent share: the way from a press to the saved agent. */
 export function useAgentForm(label?: string) {
@@ -16,7 +16,7 @@ export function useAgentForm(label?: string) {
   const { busy, run } = useBusy()
   const isScreenOpen = useLatest()()
 
-  const fault = ref<AccessFault>()
+  const failure = shallowRef<FailedTest>()
 
   const fail = (text: string) =>
     notify({ type: 'error', title: t('agents.setup.errors.failed_to_setup'), text, duration: 8_000 })
@@ -30,7 +30,7 @@ export function useAgentForm(label?: string) {
       if (isBrowserMode() && !canEncrypt()) return fail(t('agents.setup.errors.insecure_page'))
       const test = await testAccess(access, isKnownToEncrypt(access, label))
       if ('text' in test) {
-        fault.value = test.fault
+        failure.value = test
         fail(t(test.text))
         return
       }
@@ -52,5 +52,5 @@ export function useAgentForm(label?: string) {
       if (isScreenOpen()) await router.push({ name: 'default' })
     })
 
-  return { fault, isProcessing: computed(() => busy.value !== undefined), fail, submit }
+  return { failure, isProcessing: computed(() => busy.value !== undefined), fail, submit }
 }

@@ -1,6 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { acceptKey } from '@/bridge/acceptedKeys'
 import { gatewayHttpBase, gatewaySocketBase } from '@/bridge/gatewayUrl'
 import { outsideAddresses } from '@/bridge/outsideAddresses'
+import { openTestPage } from '../stores/testPage'
 import { buildAgentHttpUrl, buildAgentSocketUrl, classifyHost, parseAgentUrl } from './addresses'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -46,6 +48,12 @@ it('browser mode goes through the gateway', () => {
     'https://gate.example/http?host=a&port=8443&tls=1&path=%2Fdownload',
   )
   expect(buildAgentSocketUrl('ws://10.0.0.7/ws')).toBe('wss://gate.example/ws?host=10.0.0.7&port=80&tls=0')
+
+  openTestPage()
+  acceptKey('https://a:8443', 'x+/=') // once its certificate was renewed
+  expect(buildAgentHttpUrl('https://a:8443')).toMatch(/&key=x%2B%2F%3D$/)
+  expect(buildAgentSocketUrl('wss://a:8443/ws')).toMatch(/&key=x%2B%2F%3D$/)
+  expect(buildAgentSocketUrl('wss://a/ws')).not.toContain('key')
 })
 
 it.each([

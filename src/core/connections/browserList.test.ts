@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { acceptKey, findAcceptedKey } from '@/bridge/acceptedKeys'
 import { openTestPage } from '../stores/testPage'
-import { BROWSER_LIST_KEY, readBrowserList } from './browserList'
+import { BROWSER_LIST_KEY, readBrowserList, writeBrowserList } from './browserList'
 
 vi.mock('./passwordSeal', () => ({
   sealPassword: async (password: string) => btoa(password),
@@ -18,4 +19,15 @@ it.each([
   vi.stubGlobal('crypto', { subtle: {}, ...crypto })
   expect(await readBrowserList()).toEqual([entry])
   expect(page.read(BROWSER_LIST_KEY)).toEqual([{ ...entry, password: stored }])
+})
+
+it('forgets the accepted key of an agent that leaves it or moves', async () => {
+  openTestPage()
+  vi.stubGlobal('crypto', { subtle: {} })
+  const write = (url: string) => writeBrowserList([{ name: 'a', url, username: 'root', password: 'secret' }])
+  acceptKey('https://a', 'key')
+  await write('wss://a:443/ws')
+  expect(findAcceptedKey('wss://a/ws')).toBe('key')
+  await write('wss://a:8443/ws')
+  expect(findAcceptedKey('wss://a/ws')).toBeUndefined()
 })

@@ -1,3 +1,4 @@
+import { keepKeysOf } from '@/bridge/acceptedKeys'
 import type { StoredConnection } from '@/bridge/channels'
 import { canEncrypt } from '../values/canEncrypt'
 import { tellOfSavedList } from './savedListNotices'
@@ -61,4 +62,5 @@ export async function writeBrowserList(list: StoredConnection[]): Promise<void> 
     })),
   )
   localStorage.setItem(BROWSER_LIST_KEY, JSON.stringify(sealed))
+  keepKeysOf(list.map(({ url }) => url))
 }

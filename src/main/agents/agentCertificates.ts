@@ -33,10 +33,17 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
 
   const writeKeys = (keys: Record<string, string>) => replaceFile(path, JSON.stringify(keys, null, 2))
 
-  /** Keeps the first key of an address. Answers both keys when the agent now shows another one. */
-  async function compareKey(address: string, key: string): Promise<RenewedKey | undefined> {
+  /**
+   * Keeps the first key of an address. Answers both keys when the agent now shows another one. In place of the kept key
+   * counts the accepted one, if the page has named any.
+   */
+  async function compareKey(
+    address: string,
+    key: string,
+    accepted?: string,
+  ): Promise<RenewedKey | undefined> {
     const keys = await readKeys()
-    const known = keys[address]
+    const known = accepted ?? keys[address]
     if (known === undefined) await writeKeys({ ...keys, [address]: key })
     return known === undefined || known === key ? undefined : { known, shown: key }
   }
@@ -49,11 +56,11 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
     return createHash('sha256').update(pubkey).digest('base64')
   }
 
-  async function isAgent(address: string, socket: TLSSocket) {
+  async function isAgent(address: string, socket: TLSSocket, acceptedKey?: string) {
     if (authority.certificates) return socket.authorized
     const key = readAgentKey(socket)
     if (!key) return false
-    const renewed = await enqueue(() => compareKey(address, key))
+    const renewed = await enqueue(() => compareKey(address, key, acceptedKey))
     if (renewed && !warnedOf.has(key)) {
       warnedOf.add(key) // the page asks every few seconds
       console.warn(
@@ -68,12 +75,12 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
    * Resolves with a connection that has carried nothing yet, or with nothing when the certificate shown on it isn't
    * that of the agent. Rejects when no connection comes about.
    */
-  async function connectToAgent(url: string): Promise<TLSSocket | undefined> {
+  async function connectToAgent(url: string, acceptedKey?: string): Promise<TLSSocket | undefined> {
     const address = toAddress(url)
     if (isOutsideService(address)) return undefined
     const socket = await openConnection(url, { ca: authority.certificates })
     try {
-      if (await isAgent(address, socket)) return socket
+      if (await isAgent(address, socket, acceptedKey)) return socket
     } catch (cause) {
       console.warn(`[Certificates] The certificate of ${address} could not be checked:`, cause)
     }
@@ -85,13 +92,13 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
     connect: connectToAgent,
 
     /** Also to an agent whose certificate everybody accepts. Rejects for any other. */
-    connectSafely: async (url: string) =>
-      (await connectToAgent(url)) ?? openConnection(url, { isStrict: true }),
+    connectSafely: async (url: string, acceptedKey?: string) =>
+      (await connectToAgent(url, acceptedKey)) ?? openConnection(url, { isStrict: true }),
 
     /** Tells why nothing was reached at an address: true for a refused certificate or no encryption at all. */
-    async isDistrusted(url: string): Promise<boolean> {
+    async isDistrusted(url: string, acceptedKey?: string): Promise<boolean> {
       try {
-        const socket = await connectToAgent(url)
+        const socket = await connectToAgent(url, acceptedKey)
         socket?.destroy()
         return !socket && !(await isCertified(url))
       } catch (cause) {
@@ -100,12 +107,12 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
     },
 
     /** The known and the shown key of an agent whose certificate was exchanged; nothing for any other. */
-    async findRenewedKey(url: string): Promise<RenewedKey | null> {
+    async findRenewedKey(url: string, acceptedKey?: string): Promise<RenewedKey | null> {
       if (authority.certificates || isOutsideService(toAddress(url))) return null
       const socket = await openConnection(url).catch(() => undefined)
       const key = socket && readAgentKey(socket)
       socket?.destroy()
-      return (key && (await enqueue(() => compareKey(toAddress(url), key)))) || null
+      return (key && (await enqueue(() => compareKey(toAddress(url), key, acceptedKey)))) || null
     },
 
     /** From now on the agent is known by the key that the operator has seen. */
