@@ -16,7 +16,7 @@ let gateway: Gateway
 const knownKeys = join(tmpdir(), `velmora-gateway-test-${process.pid}.json`)
 beforeEach(async () => {
   agent = await startAgent()
-  gateway = await startGateway({ pageDir: 'build/page', knownKeys })
+  gateway = await startGateway({ pageDir: '.', knownKeys }) // a page that needs no build
 })
 afterEach(() => Promise.all([agent.stop(), gateway.stop(), rm(knownKeys, { force: true })]))
 
@@ -100,6 +100,11 @@ it('knows an agent by the key that its operator has accepted, which nobody else 
     renewedKey: { known: shown, shown: known },
   })
   front.close()
+})
+
+it('lets no other page show its own', async () => {
+  const { status, headers } = await fetch(gateway.url)
+  expect([status, headers.get('content-security-policy')]).toEqual([200, "frame-ancestors 'none'"])
 })
 
 it('lets the own page sign in, and no other site', async () => {

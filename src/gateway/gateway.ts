@@ -56,6 +56,8 @@ export async function startGateway({
     if (pathname === '/http') return relay.request(readTarget(searchParams), request, response)
     if (pathname === '/certificate') return answerAboutCertificate(searchParams, response)
 
+    // Another page could lay its own buttons over this one.
+    response.setHeader('Content-Security-Policy', "frame-ancestors 'none'")
     const file = await readPageFile(pageDir, pathname)
     if (file) response.setHeader('Content-Type', file.type).end(file.content)
     else response.writeHead(404).end()
