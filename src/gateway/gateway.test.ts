@@ -160,6 +160,8 @@ it('goes on, whatever is asked and answered', async () => {
   answer.destroy()
   expect((await fetch(address(80.5, '/'), { headers: fromPage })).status).toBe(400)
   expect((await fetch(`${gateway.url}/%`)).status).toBe(404)
+  const cookie = 'a='.padEnd(180 * 4_096, 'b')
+  expect((await fetch(gateway.url, { headers: { cookie } })).status).toBe(200)
 
   for (const status of ['099 Odd', '101 Switching', '101 Switching\r\nConnection: upgrade\r\nUpgrade: x']) {
     const odd = createTcpServer(socket => socket.once('data', () => socket.end(`HTTP/1.1 ${status}\r\n\r\n`)))

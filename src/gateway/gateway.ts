@@ -3,6 +3,7 @@ import type { AddressInfo, Socket } from 'node:net'
 import type { CertificateJudgement } from '@/bridge/channels'
 import { readAgentAuthority } from '../main/agents/agentAuthority'
 import { createAgentCertificates, type AgentAuthority } from '../main/agents/agentCertificates'
+import { maxHeaderSize } from '../main/headerSize'
 import { hostAddresses } from '../main/outside/addresses'
 import { recogniseOutsideServices } from '../main/outside/outsideServices'
 import { readPageFile } from '../main/shell/pageFile'
@@ -38,7 +39,7 @@ export async function startGateway({
   const sockets = new Set<Socket>()
 
   // Large uploads take longer than what is usual.
-  const web = createServer({ requestTimeout: 0 }, async (request, response) => {
+  const web = createServer({ requestTimeout: 0, maxHeaderSize }, async (request, response) => {
     try {
       await answer(request, response)
     } catch {

@@ -81,7 +81,9 @@ describe('signing in', () => {
       expect((await fetch(`${origin}//`)).status).toBe(404)
       const asImage = { headers: { 'Sec-Fetch-Dest': 'image' } }
       expect((await fetch(`${callback}?error=no`, asImage)).status).toBe(404)
-      expect(await (await fetch(callback + query)).text()).toContain('Authorization complete.')
+      const withCookies = { headers: { cookie: 'a='.padEnd(180 * 4_096, 'b') } } // of other programs at this address
+      const answer = await fetch(callback + query, withCookies)
+      expect(await answer.text()).toContain('Authorization complete.')
       await lastStatus()
       return sendStatus.mock.lastCall?.[0].message
     }

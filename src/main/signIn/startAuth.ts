@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { OAuthFlowStatus } from '@/bridge/channels'
+import { maxHeaderSize } from '../headerSize'
 import type { AccountService } from '../outside/addresses'
 import { handleOAuthCallback } from './handleCallback'
 import { describeAddress, type LogOAuthStep } from './stepLog'
@@ -77,7 +78,7 @@ function listenForCallback(context: SignInContext, authSessions: Map<string, Aut
   const { log } = context
   return new Promise<string>((resolve, reject) => {
     let redirectUri = ''
-    const listener = createServer((request, response) => {
+    const listener = createServer({ maxHeaderSize }, (request, response) => {
       response.setHeader('Connection', 'close')
       if (!isReturn(request)) {
         response.writeHead(404).end()
