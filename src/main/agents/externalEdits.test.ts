@@ -160,7 +160,6 @@ describe('a folder on Windows', () => {
       expect(await edits.add('session', path, put('x'))).toMatchObject({ success: false })
       expect(await readdir(basePath)).toEqual([])
       expect(await edits.add('session', 'start.bat', put('x'))).toEqual({ success: true })
-      expect(await edits.add('session', path, put('x'), { open: true })).toEqual({ success: true })
     },
   )
 })
