@@ -194,9 +194,13 @@ test('an operator plans how players are warned and kicked', async ({ app, agent 
 
 test('an operator browses for what is backed up, and learns what it will take', async ({ app, agent }) => {
   const dayz = agent.addServer({ files: { "mpmissions/Bob's world/data.bin": 'x'.repeat(2_048) } })
+  dayz.record.process!.backups!.target = 'nas'
+  agent.refuse('list_backup_targets', 'permission-denied')
   await app.openServer(dayz.id, 'Settings')
   await app.press('Server Operations')
   await app.sees('No scheduled paths')
+  await app.choose('Backup Target', 'Local storage (default)')
+  await app.choose('Backup Target', 'S3 · nas') // which nobody may call unknown without a list
   await app.page.getByRole('button', { name: 'Browse' }).last().click()
   const selector = app.within('Select Backup Directory')
   await selector.root.getByRole('treeitem', { name: 'mpmissions' }).click()
@@ -206,7 +210,9 @@ test('an operator browses for what is backed up, and learns what it will take', 
   await selector.press('Select Directory')
   await app.sees('168 copies, 336 KB')
   await save(app)
-  await expect.poll(() => dayz.record.process?.backups?.filelist).toEqual(["mpmissions/Bob's world"])
+  await expect
+    .poll(() => dayz.record.process?.backups)
+    .toMatchObject({ filelist: ["mpmissions/Bob's world"], target: 'nas' })
 })
 
 test('a wipe is planned for every week, and can be had at once', async ({ app, agent }) => {
