@@ -244,6 +244,18 @@ test('a wipe is planned for every week, and can be had at once', async ({ app, a
   expect(dayz.files.files()).toEqual(['server.cfg'])
 })
 
+test('a server that an operator deletes is gone at once', async ({ app, agent }) => {
+  for (const id of ['dayz-old', 'dayz-new']) agent.addServer({ id })
+  await app.openServer('dayz-old', 'Settings')
+  await app.press('Dangerzone')
+  await app.press('Delete Server')
+  await app.press('Yes')
+  await app.sees('"dayz-old" deleted')
+  const servers = app.page.locator('[data-tour=servers-overview]')
+  // Without a reason the list is read every 10 s.
+  await expect.poll(() => servers.innerText(), { timeout: 5_000 }).toBe('dayz-new')
+})
+
 describe('edits that are not saved', () => {
   test('are asked about on every way out', async ({ app, agent }) => {
     const [dayz, other] = [agent.addServer({ name: 'Here' }), agent.addServer({ name: 'There' })]

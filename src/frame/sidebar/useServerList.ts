@@ -20,7 +20,14 @@ import { usePolling } from '@/core/asking/usePolling'
 
 const RELOAD_MS = 10_000
 /** After these the agent has another list, or a server another state. */
-const CHANGES = ['server_start', 'server_stop', 'server_deploy', 'server_migrate_id', 'server_copy'] as const
+const CHANGES = [
+  'server_start',
+  'server_stop',
+  'server_deploy',
+  'server_migrate_id',
+  'server_copy',
+  'server_remove',
+] as const
 
 /** The servers of a signed-in agent, in the order that the operator wants. */
 export function useServerList(agent: string) {
