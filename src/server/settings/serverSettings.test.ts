@@ -71,6 +71,7 @@ it.each<[string, ServerRecord, Partial<SettingsContext>, object]>([
     { features: { InteractiveProcess: true, ServerStreamingType: 2 } },
     { try_interactive_execution: true, streaming: { enabled: true } },
   ],
+  ['a CPU mask that the record lacks', {}, {}, { affinity_mask: 0 }],
   ['a CPU mask that nobody has set', { process: { affinity_mask: -1 } }, {}, { affinity_mask: -1 }],
   [
     'the usual switches where an agent has null',
@@ -228,6 +229,9 @@ describe('what waits for the server to go down', () => {
     expect(settings.process).toMatchObject({ ip: '10.0.0.2', ports: { game: 2402, query: 2303 } })
     expect(sent(record)).toMatchObject({ ip: '10.0.0.2', affinity_mask: 3 })
     expect(sent(record)).not.toHaveProperty('updateWhileUp')
+  })
+  it('is no change where a save has sent what the record lacks', () => {
+    expect(readSettings({ process: { updateWhileUp: { affinity_mask: 0 } } }, dayz).pending).toEqual([])
   })
 })
 

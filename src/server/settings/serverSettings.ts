@@ -71,6 +71,7 @@ export function readSettings(record: ServerRecord, context: SettingsContext): Lo
     process_monitoring: false,
     restore_mods_on_startup: false,
     ...copy.process,
+    affinity_mask: copy.process.affinity_mask ?? 0,
     lifeness_probe: copy.process.lifeness_probe ?? { ...NEW_PROBE },
   }
   if (gates.retention && !(Number(process.metrics_retention) > 0)) process.metrics_retention = 7
@@ -210,7 +211,7 @@ export function configurationOf(settings: ServerSettings, context: SettingsConte
       Object.entries(notifications).map(([type, entry]) => [type, entry?.enabled ? entry : null]),
     ),
     log_storage: environment.log_storage,
-    affinity_mask: process.affinity_mask ?? undefined,
+    affinity_mask: process.affinity_mask,
     backups: {
       ...backups,
       ...(gates.backupTargets && { target: target || 'local' }),
