@@ -60,6 +60,7 @@ test('backups are made, restored and deleted, and a refusal gives its reason', a
     await restore.press('Enter')
   }
   await pressRestore()
+  await app.missesText('Restoring') // nobody has said yes
   await app.page.getByRole('alertdialog').press('Escape')
   // Whoever works by keyboard goes on where the question came up.
   await expect.poll(() => restore.evaluate(button => button === document.activeElement)).toBe(true)

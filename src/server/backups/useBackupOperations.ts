@@ -67,7 +67,6 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   }
 
   async function create() {
-    if (isRunning() && !(await ask('ServerBackups.create.confirm'))) return
     const reply = await toItsEnd(askAgent(agent, 'create_backup', { server }, 10 * MINUTE))
     if (reply.status === 'ok') tell('ServerBackups.create.done')
     else tellFailure('ServerBackups.create.failed', reply)
@@ -77,8 +76,10 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   async function removeSelected() {
     const ids = selected.value.map(String).sort((one, other) => Number(other) - Number(one))
     if (!ids.length || !(await ask('ServerBackups.delete.confirm', { count: ids.length }))) return
-    await holdWindow(agent, remove(ids))
-    await reread()
+    await run('deleting', async () => {
+      await holdWindow(agent, remove(ids))
+      await reread()
+    })
   }
 
   async function remove(ids: readonly string[]) {
@@ -107,7 +108,6 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
 
   async function restore({ id, record }: BackupLine) {
     current.value = id
-    if (!(await ask('ServerBackups.restore.confirm', { id }))) return
     const hindrance = await findHindrance(agent, server, canRestore)
     if (hindrance) return tellFailure('ServerBackups.restore.failed', hindrance)
     const parameters = { server, backup_id: record.id }
@@ -141,7 +141,6 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
   }
 
   async function migrate() {
-    if (!(await ask('ServerBackups.migration.confirm'))) return
     const reply = await toItsEnd(askAgent(agent, 'backup_migration', { server }, 10 * MINUTE))
     if (reply.status === 'ok') {
       const { moved = 0, skipped = 0 } = reply.parameters ?? {}
@@ -150,14 +149,22 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
     await reread()
   }
 
+  // Nothing is under way before its question has a yes: the whole page shows what is, and waits for it.
   return {
     busy,
     current,
     progress,
-    create: () => run('creating', create),
-    removeSelected: () => run('deleting', removeSelected),
-    restore: (backup: BackupLine) => run('restoring', () => restore(backup)),
+    async create() {
+      if (!isRunning() || (await ask('ServerBackups.create.confirm'))) await run('creating', create)
+    },
+    removeSelected,
+    async restore(backup: BackupLine) {
+      const isWanted = await ask('ServerBackups.restore.confirm', { id: backup.id })
+      if (isWanted) await run('restoring', () => restore(backup))
+    },
     download: (backup: BackupLine) => run('downloading', () => download(backup)),
-    migrate: () => run('migrating', migrate),
+    async migrate() {
+      if (await ask('ServerBackups.migration.confirm')) await run('migrating', migrate)
+    },
   }
 }
