@@ -42,7 +42,7 @@ export function findBackupObstacle(
   wipe: StorageWipe | undefined,
   backups: BackupSettings | undefined,
 ): TextKey | undefined {
-  if (wipe?.preprocessing?.create_backup === false) return undefined
+  if (!(wipe?.preprocessing?.create_backup ?? true)) return undefined
   if (!backups?.enabled) return 'ServerBackups.alerts.notEnabledHint'
   return startupBackupPaths(backups).length ? undefined : 'ServerSettings.backups.documentation'
 }

@@ -94,9 +94,19 @@ it.each<[string, ServerRecord, Partial<SettingsContext>, object]>([
     {
       process: { try_interactive_execution: 1, streaming: { enabled: 1 } } as never,
       environment: { eligible_for_update: 0 as never },
+      features: {
+        storage_wipe: { preprocessing: { create_backup: 0 }, postprocessing: { start_server: 1 } },
+      },
     },
     { features: { InteractiveProcess: true, ServerStreamingType: 2 } },
-    { try_interactive_execution: true, streaming: { enabled: true }, eligible_for_update: false },
+    {
+      try_interactive_execution: true,
+      streaming: { enabled: true },
+      eligible_for_update: false,
+      features: {
+        storage_wipe: { preprocessing: { create_backup: false }, postprocessing: { start_server: true } },
+      },
+    },
   ],
   [
     'features that the manager does not know',

@@ -153,12 +153,13 @@ function readFeatures(features: ServerFeatures, context: SettingsContext): Serve
   if (wipe) {
     if (family === 'dayz') wipe.dayz ??= { flag: 'full' }
     if (family === 'rust') wipe.rust ??= { flag: 'full', fixed_seed: 0, seed_update: false }
+    // Some agents list 1 or 0, which check boxes don't take.
     const before = (wipe.preprocessing ??= {})
-    before.stop_server ??= true
-    before.create_backup ??= true
+    before.stop_server = Boolean(before.stop_server ?? true)
+    before.create_backup = Boolean(before.create_backup ?? true)
     const after = (wipe.postprocessing ??= {})
-    after.start_server ??= true
-    after.disable_after_wipe ??= false
+    after.start_server = Boolean(after.start_server ?? true)
+    after.disable_after_wipe = Boolean(after.disable_after_wipe ?? false)
     normalizeStorageWipeSchedule(wipe)
   }
 

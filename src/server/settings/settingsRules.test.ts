@@ -102,7 +102,7 @@ it.each([
     'ServerSettings.backups.documentation',
   ],
   [{}, { enabled: true, filelist: ['saves'] }, undefined],
-  [{ preprocessing: { create_backup: false } }, undefined, undefined],
+  [{ preprocessing: { create_backup: 0 as never } }, undefined, undefined], // as some agents list it
 ])('before the wipe %j with the backups %j: %s', (wipe, backups, obstacle) => {
   expect(findBackupObstacle(wipe, backups)).toBe(obstacle)
 })
