@@ -39,6 +39,7 @@ test('an operator turns the pages of 120 backups, and of what one holds', async 
   await app.sees('Showing 20 on page 3 of 3 (120 total)')
   await app.sees(id(119))
 
+  agent.answer('query_backups', { parameters: { backups: [] } }, { times: 1 }) // some agents count nothing there
   server.record.process!.backups!.target = 'nas'
   await app.sees(/^nas: Backups have been enabled, but none were made yet/)
   server.record.process!.backups!.target = 'local'

@@ -61,10 +61,12 @@ export function useBackupList(agent: string, server: string, filter: () => Filte
     backups.value = found.records.map(lineOf)
     page.value = number
     isMisplaced.value = found.isMisplaced
-    isFiltered.value = filter().since !== undefined
-    location.value = filter().location
+    const { since, location: place } = filter()
+    isFiltered.value = since !== undefined
     if (found.total !== undefined && found.total !== '')
       totalCount.value = Number.parseInt(String(found.total), 10) || 0
+    else if (place !== location.value) totalCount.value = 0 // the former place's says nothing of this one
+    location.value = place
     if (found.next) cursors.set(number + 1, found.next)
     hasNext.value = isFiltered.value
       ? found.records.length >= pageSize.value && !!found.next
