@@ -60,6 +60,15 @@ it('clears what the operator has cleared, but never the comment that names a Lin
   })
 })
 
+it('sends the comment that names a Linux rule as it came, unless it was edited', () => {
+  const rule = { description: 'Game ' }
+  const form = { ...ruleForm(rule), local_port: '5' }
+  const sent = (description: string) =>
+    updateParameters({ ...form, description }, rule, ruleIdentity(rule, 'linux'), 'linux')
+  expect(sent('Game ')).toMatchObject({ name: 'Game ', description: 'Game ' })
+  expect(sent('Games ')).toMatchObject({ name: 'Game ', description: 'Games' })
+})
+
 it.each([
   ['a port was edited and the protocol changed', { local_port: '81' }, { protocol: 'udp' }, 'udp 81'],
   ['ports were edited of what has none now', { local_port: '81' }, withProtocol(game, 'icmpv4'), 'tcp 81'],

@@ -105,7 +105,9 @@ export function updateParameters(
   name: string,
   system: FirewallSystem,
 ) {
-  const { description, local_addr, ...others } = trimmed(form)
+  const { description: typed, local_addr, ...others } = trimmed(form)
+  // What nobody touched keeps its blanks, or the rule would get another name.
+  const description = form.description === rule.description ? form.description : typed
   const cleared = (field: 'remote_port' | 'remote_addr' | 'description', value: string) =>
     value || (rule[field] && !(field === 'description' && system === 'linux')) ? { [field]: value } : {}
   return {
