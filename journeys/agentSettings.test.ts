@@ -320,7 +320,10 @@ describe('with the firewall of a Linux host', () => {
       { name: 'Web panel', description: 'Night watch', remote_addr: '', local_port: '443' },
     ])
     await app.rowWith('Night watch').press('Delete')
+    const list = agent.hold('firewall_list')
     await app.within('Delete Firewall Rule').press('Confirm Delete')
+    await app.page.locator('.panel-head .spinner').waitFor() // some firewalls take long, and the rule still stands there
+    list.release()
     await app.missesText('Night watch')
     expect(agent.firewallRules).toHaveLength(1)
   })
