@@ -21,6 +21,8 @@ it.each<[string, Separator, string?]>([
   ['C:\\srv\\Deployments\\ABC\\profile', '\\', 'C:\\srv\\Deployments\\new\\profile'],
   ['-config "/srv/deployments/abc/a b.json" -x', '/', '-config "/srv/deployments/new/a b.json" -x'],
   ['-profile=deployments/abc -maxFPS 60', '/', '-profile=deployments/new -maxFPS 60'],
+  ['-profile deployments/abc', '/', '-profile deployments/new'],
+  ['/srv/my deployments/abc', '/'],
   ['/srv/deployments/ABC', '/'],
   ['/srv/deployments/abc-2/abc', '/'],
   ['/srv/deployments/abc old/x', '/'],

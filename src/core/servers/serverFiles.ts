@@ -48,10 +48,13 @@ export const isWithin = (path: string, place: string, separator: Separator) =>
 export const movedPath = (path: string, from: string, to: string, separator: Separator) =>
   isWithin(path, from, separator) ? to + path.slice(from.length) : path
 
-/** The agent keeps each server in a folder of its id: a text with paths into one, as they read for another server. */
+/**
+ * The agent keeps each server in a folder of its id: a text with paths into one, as they read for another server. In launch
+ * parameters a path may also follow the name of one after a blank.
+ */
 export const movedDeployment = (text: string, from: string, to: string, separator: Separator) =>
   text.replace(
-    /(?<![^\\/"'=])(deployments[\\/]+)([^\\/"']+?)(?=[\\/"']|\s+-|\s*$)/gi,
+    /(?<=^|[\\/"'=]|(?:^|\s)-[\w-]+\s+)(deployments[\\/]+)([^\\/"']+?)(?=[\\/"']|\s+-|\s*$)/gi,
     (path, parent: string, id: string) => (isSameName(id, from, separator) ? parent + to : path),
   )
 
