@@ -33,6 +33,12 @@ it('downloads a mod, binds it to a server and keeps the load order whole', async
   await ask('remove_mod', { server: server.id, entity_id: 7 })
   const order = server.record.mods!.map(({ mod_id, level }) => [mod_id, level])
   expect(order).toEqual(expect.arrayContaining([[9, 0], [8, 1]])) // prettier-ignore
+
+  for (const folder of ['@Mod 8', '@Own']) server.files.write(`${folder}/mod.cpp`, '')
+  await ask('add_mod', { server: server.id, mod_name: 'own', mod_path: '@Own', server_mod: false })
+  await ask('server_mods_clear', { server: server.id })
+  expect(server.files.files()).toEqual(['@Own/mod.cpp'])
+  expect(server.record.mods).toHaveLength(3)
 })
 
 it('keeps the settings that a change leaves out', async () => {

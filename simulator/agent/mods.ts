@@ -204,8 +204,12 @@ export const modActions: ActionsOf<ModActions> = {
     renumber(server)
   },
 
-  server_mods_clear({ server }, { agent }) {
-    agent.server(server).record.mods = []
+  /** Only the copies in the server's folder go, and only those that can be made anew. */
+  async server_mods_clear({ server: id }, { agent }) {
+    const server = agent.server(id)
+    await server.beWorkedOn()
+    for (const { mod_id, folder } of server.record.mods ?? [])
+      if (folder && agent.mods.find(mod_id)) server.files.remove(folder)
   },
 
   server_mod_bindings({ server }, { agent }) {
