@@ -24,6 +24,7 @@ const CHANGES = [
   'server_start',
   'server_stop',
   'server_deploy',
+  'server_import',
   'server_migrate_id',
   'server_copy',
   'server_remove',
