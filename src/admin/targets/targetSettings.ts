@@ -44,7 +44,8 @@ export function targetChanges(form: TargetForm, target: BackupTarget): Partial<B
 }
 
 /** The endpoint without what every address of its kind has. */
-export const endpointHostLabel = (endpoint = '') => endpoint.replace(/^https?:\/\//i, '').replace(/\/+$/, '')
+export const endpointHostLabel = (endpoint = '') =>
+  endpoint.replace(/^https?:\/\//i, '').replace(/(?<!\/)\/+$/, '')
 
 /** How the agent found the target lately, or just now. */
 export function healthOf(status: BackupTarget['status']): {

@@ -54,7 +54,7 @@ export const movedPath = (path: string, from: string, to: string, separator: Sep
  */
 export const movedDeployment = (text: string, from: string, to: string, separator: Separator) =>
   text.replace(
-    /(?<=^|[\\/"'=]|(?:^|\s)-[\w-]+\s+)(deployments[\\/]+)([^\\/"']+?)(?=[\\/"']|\s+-|\s*$)/gi,
+    /(?<=^|[\\/"'=]|(?:^|\s)-[\w-]+\s+)(deployments[\\/]+)([^\\/"']+?)(?=[\\/"']|(?<!\s)(?:\s+-|\s*$))/gi,
     (path, parent: string, id: string) => (isSameName(id, from, separator) ? parent + to : path),
   )
 

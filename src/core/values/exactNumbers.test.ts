@@ -27,6 +27,8 @@ it('a copy keeps bigints and drops what JSON drops', () => {
 
 it('what is not JSON stays an error', () => {
   expect(() => parseExactJson('[9007199254740993')).toThrow(SyntaxError)
+  // It would take half a minute if each quote were followed to the end.
+  expect(() => parseExactJson(`[9007199254740993,${'"\\'.repeat(100_000)}`)).toThrow(SyntaxError)
   const circle: Record<string, unknown> = { mask: 1n }
   circle.self = circle
   expect(() => writeExactJson(circle)).toThrow(TypeError)

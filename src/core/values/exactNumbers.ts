@@ -11,8 +11,11 @@ const MARK = `${generateRandomPassword()}:`
 /** A quick first look that most messages end with. It may see an integer inside a text: that costs time only. */
 const HAS_LONG_INTEGER = /[:,[\s-]\d{16,}(?![\d.eE])/
 
-/** Texts, so that their digits are passed over, and integers that may be too long for a number. */
-const TEXT_OR_LONG_INTEGER = /"[^"\\]*(?:\\.[^"\\]*)*"|(?<![\d.eE+-])-?\d{16,}(?![\d.eE])/gs
+/**
+ * Texts, so that their digits are passed over, and integers that may be too long for a number. A text that never ends
+ * reaches to the end of the message: else a broken one would be looked through anew from each of its quotes.
+ */
+const TEXT_OR_LONG_INTEGER = /"[^"\\]*(?:\\.[^"\\]*)*(?:"|\\?$)|(?<![\d.eE+-])-?\d{16,}(?![\d.eE])/gs
 
 const MARKED_INTEGER = new RegExp(`"${MARK}(-?\\d+)"`, 'g')
 

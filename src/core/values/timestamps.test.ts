@@ -14,3 +14,7 @@ it.each([
 it.each([undefined, null, 1714557600, '', 'yesterday', '2024-05-01'])('%s is no moment', text => {
   expect(parseIso8601(text)).toBeNull()
 })
+
+it('a date full of blanks takes no longer than another text', () => {
+  expect(parseIso8601(`2024-05-01${' '.repeat(200_000)}10:00:00 UTC`)).toBe(Date.UTC(2024, 4, 1, 10))
+})

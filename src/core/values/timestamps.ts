@@ -15,7 +15,7 @@ export function parseIso8601(text: unknown): number | null {
   if (typeof text !== 'string') return null
   const plain = text
     .trim()
-    .replace(/\s+(UTC|GMT)$/i, '')
+    .replace(/\s(UTC|GMT)$/i, '')
     .replace(/^(\d{4}-\d\d-\d\d)\s+/, '$1T')
     .replace(/\s+/g, '')
   const match = MOMENT.exec(plain)

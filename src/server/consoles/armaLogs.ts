@@ -26,7 +26,7 @@ function profileParameter(parameters: string[]): string | undefined {
   return undefined
 }
 
-const withoutQuotes = (path: string) => path.trim().replace(/^["'\s]+|["'\s]+$/g, '')
+const withoutQuotes = (path: string) => path.trim().replace(/^["'\s]+|(?<!["'\s])["'\s]+$/g, '')
 
 /** Each start of the game makes a folder, such as "logs_2024-05-02_08-00-00"; some write beside these folders. */
 export function newestArmaLog(entries: ListedEntry[], separator: Separator): string | undefined {

@@ -5,7 +5,7 @@ import { namesOf, type Separator } from '@/core/servers/serverFiles'
 export function isOwnFolder(folder: unknown, separator: Separator): folder is string {
   if (typeof folder !== 'string' || !folder.trim() || /^([\\/]|[a-z]:)/i.test(folder.trim())) return false
   const names = namesOf(folder, separator)
-  return names.length > 0 && names.every(name => !/^\s*\.{0,2}\s*$/.test(name))
+  return names.length > 0 && names.every(name => !/^\.{0,2}$/.test(name.trim()))
 }
 
 /** Whether another mod lies in the folder, in one inside it or around it. */
