@@ -137,6 +137,7 @@ test('a long file has a minute to arrive, although the agent seems silent', asyn
 test('a file in a window of its own follows its agent to another address', async ({ app, agent }) => {
   const files = { 'motd.txt': 'Welcome' }
   const server = agent.addServer({ id: 'dayz', files })
+  server.record.process!.affinity_mask = 2n ** 64n - 1n
   await app.openServer(server.id, 'Files')
   const opening = app.page.context().waitForEvent('page')
   await app.page.getByRole('treeitem', { name: 'motd.txt' }).dblclick()

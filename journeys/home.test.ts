@@ -19,4 +19,10 @@ test('the home page counts agents and servers, leads to them, and exports the se
 
   await app.press('Open game-host')
   await expect.poll(() => app.page.url()).toMatch(/#\/agent\/game-host$/)
+
+  const servers = { total: 2n ** 60n, running: 1 }
+  agent.answer('agent_statistics', { parameters: { statistics: { servers } } })
+  await app.open('/home')
+  await app.sees('1152921504606846976 total')
+  await app.sees('Total Servers')
 })

@@ -112,11 +112,12 @@ test('a role is made and restricted to a server, and the audit log tells of it w
     user: 'ilse',
     session: 's',
     ip_address: '192.0.2.14',
-    parameters: { username: 'a', auth_code: 'F7K2' },
+    parameters: { username: 'a', auth_code: 'F7K2', steam_id: 76561198000000001n },
   })
   await app.press('Audit Log')
   await app.rowWith('steam_authorize').press('Toggle details')
   await app.sees('192.0.2.14')
+  await app.sees('76561198000000001')
   await app.missesText('F7K2')
   await app.sees('role_update')
   const [{ since, days }] = agent.requestsFor('audit_events') as [{ since: number; days: number }]

@@ -185,7 +185,7 @@ test('deliveries come in pages, and those of a refused hook are said to be missi
       status: 'success',
       date: now - id,
       payload: `payload ${id}`,
-      response: 'fine',
+      response: { steam_id: 76561198000000001n },
     })
   agent.refuse('list_webhook_deliveries', 'database-busy', '', { when: ({ webhook }) => webhook === 8 })
 
@@ -196,6 +196,7 @@ test('deliveries come in pages, and those of a refused hook are said to be missi
   await app.press(/^Next/)
   await app.rowWith('server.started').press('Toggle details')
   await app.sees('payload 11')
+  await app.sees('76561198000000001')
 })
 
 describe('without the right to manage webhooks', () => {

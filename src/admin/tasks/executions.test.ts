@@ -16,6 +16,7 @@ it('reads a run whatever its agent calls the fields', () => {
     'tone-bad',
   ])
   expect(executionRow({ parameters: '["a","b"]' }).arguments).toEqual(['a', 'b'])
+  expect(executionRow({ details: '{"player":76561198000000001}' }).details).toContain('76561198000000001')
 })
 
 it('takes times in seconds, in milliseconds and as texts', () => {

@@ -1,5 +1,6 @@
 import { formatMoment } from '@/core/texts/dates'
 import type { TaskExecution } from '@/core/protocol/tasks'
+import { writeExactJson } from '@/core/values/exactNumbers'
 import { parseJson } from '@/core/values/parseJson'
 import { generateUid } from '@/core/values/randomText'
 
@@ -22,7 +23,9 @@ const SECONDS_BELOW = 1e12
 /** A number of seconds or milliseconds, or the text of a date; what is none stays as it is. */
 export function formatTs(value: unknown): string {
   if (!value) return '—'
-  const date = new Date(typeof value === 'number' && value < SECONDS_BELOW ? value * 1000 : (value as string))
+  const number = Number(value)
+  const time = typeof value === 'string' ? value : number < SECONDS_BELOW ? number * 1000 : number
+  const date = new Date(time)
   return Number.isNaN(date.getTime()) ? String(value) : formatMoment(date)
 }
 
@@ -49,7 +52,7 @@ export function executionRow(record: TaskExecution): ExecutionRow {
       : Object.entries(parameters ?? {}).map(([name, value]) => `${name}=${value}`),
     stdout: record.stdout?.trim() ?? '',
     stderr: record.stderr?.trim() ?? '',
-    details: details && JSON.stringify(details, null, 2),
+    details: details && writeExactJson(details, '  '),
   }
 }
 

@@ -1,12 +1,13 @@
 import { shallowReactive } from 'vue'
 import type { ServerId, ServerRecord } from '../protocol/servers'
+import { parseExactJson, writeExactJson } from '../values/exactNumbers'
 
 /** The order that the operator gave an agent's servers, in the page's storage. Sidebar and dashboard can share one. */
 export const serverOrderKey = (agent: string, list: 'sidebar' | 'dashboard') => `agent-${agent}-${list}-order`
 
 /** The ids of the servers, first one first; none when nothing is stored. Throws when the entry is damaged. */
 export function readServerOrder(key: string): ServerId[] | undefined {
-  const stored: unknown = JSON.parse(localStorage.getItem(key) ?? 'null')
+  const stored: unknown = parseExactJson(localStorage.getItem(key) ?? 'null')
   if (stored === null) return undefined
   if (!Array.isArray(stored)) throw new Error('The stored order is no list')
   return stored.flatMap((entry: ServerRecord | null) => entry?.id ?? [])
@@ -32,7 +33,7 @@ export function currentServerOrder(key: string): readonly ServerId[] {
 
 /** Throws when the storage refuses. Records hold passwords, so only what names a server is stored. */
 export function writeServerOrder(key: string, servers: readonly ServerRecord[]) {
-  localStorage.setItem(key, JSON.stringify(servers.map(({ id, title, name }) => ({ id, title, name }))))
+  localStorage.setItem(key, writeExactJson(servers.map(({ id, title, name }) => ({ id, title, name }))))
   const order = servers.map(({ id }) => id!)
   if (written.get(key)?.join('\n') !== order.join('\n')) written.set(key, order)
 }

@@ -4,6 +4,7 @@ import { isRefused } from '../asking/isRefused'
 import { useLoad } from '../asking/useLoad'
 import type { Failure } from '../protocol/envelope'
 import type { InstallId, OfferedTitle, TitleStatus } from '../protocol/titles'
+import { writeExactJson } from '../values/exactNumbers'
 import { blankTitleStatus, supportedTitlesWithBranches, type SupportedTitle } from './branches'
 import { getSaneFallbackTitles } from './titles'
 
@@ -48,7 +49,7 @@ export function useTitles(agent: string) {
     taken = turn
     statusFailure.value = undefined
     for (const status of reply.titles ?? []) {
-      const isNews = JSON.stringify(status) !== JSON.stringify(installed.get(status?.title ?? ''))
+      const isNews = writeExactJson(status) !== writeExactJson(installed.get(status?.title ?? ''))
       if (status?.title && isNews) installed.set(status.title, status) // what stays needn't be drawn again
     }
     // An agent may have been at it still when it was asked before.

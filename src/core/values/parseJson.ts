@@ -1,7 +1,9 @@
-/** What a JSON text says; undefined for any other text. */
+import { parseExactJson } from './exactNumbers'
+
+/** What a JSON text says, its long integers digit for digit; undefined for any other text. */
 export function parseJson(text: string): unknown {
   try {
-    return JSON.parse(text)
+    return parseExactJson(text)
   } catch {
     return undefined
   }

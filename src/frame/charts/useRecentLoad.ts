@@ -29,7 +29,7 @@ export function useRecentLoad(agent: string, server: string, title: string | und
   }
 
   function notePlayersMax({ a2s }: MetricsSample) {
-    playersMax.value = Math.max(playersMax.value, a2s?.players_max ?? 0)
+    playersMax.value = Math.max(playersMax.value, Number(a2s?.players_max ?? 0))
   }
 
   function grow(sample: MetricsSample) {

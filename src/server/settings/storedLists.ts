@@ -1,3 +1,4 @@
+import { writeExactJson } from '@/core/values/exactNumbers'
 import { parseJson } from '@/core/values/parseJson'
 
 /** Lists that older agents and managers have stored as text. */
@@ -9,7 +10,7 @@ export function normalizeBackupPathList(stored: unknown): string[] {
   const text = String(stored)
   const parsed = typeof stored === 'string' ? parseJson(text) : stored
   if (Array.isArray(parsed)) return parsed
-  if (parsed !== undefined) return [typeof parsed === 'object' ? JSON.stringify(parsed) : String(parsed)]
+  if (parsed !== undefined) return [typeof parsed === 'object' ? writeExactJson(parsed) : String(parsed)]
   return text.length > 1 && !text.includes('","') ? [text] : []
 }
 

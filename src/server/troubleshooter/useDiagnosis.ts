@@ -5,6 +5,7 @@ import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { translate as t } from '@/core/texts/texts'
 import { formatBytes } from '@/core/values/bytes'
+import { writeExactJson } from '@/core/values/exactNumbers'
 import { pause } from '@/core/values/time'
 import { publicAddressOf, queryServerList } from '../launcher/askServerList'
 import type { LauncherReply } from '../launcher/launcherReply'
@@ -71,7 +72,7 @@ export function useDiagnosis(agent: string, server: string, record: () => Server
         const reply = await askAgent(agent, 'server_a2s', { server, query })
         count[reply.status === 'ok' ? 'success' : 'fail']++
         if (reply.status !== 'ok' || query !== 'rules_info' || isLarge) continue
-        const { length } = JSON.stringify(reply.parameters?.response?.Rules ?? {})
+        const { length } = writeExactJson(reply.parameters?.response?.Rules ?? {})
         isLarge = length > RULES_LIMIT
         const size = formatBytes(length)
         if (isLarge) write(t('specialized.troubleshooter.dayz.a2s_response_large', { size }), 'warning')

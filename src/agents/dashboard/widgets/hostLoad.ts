@@ -30,7 +30,7 @@ export function averageLoad(time: number, samples: readonly LoadSample[], memory
     agentCpu: percent(mean(({ agent }) => agent?.cpu)),
     agentMemory: percent(mean(({ agent }) => agent?.memory)),
     systemCpu: percent(mean(({ system }) => system?.cpu)),
-    systemMemory: percent((mean(({ system }) => system?.memory) / memoryBytes) * 100),
+    systemMemory: percent((mean(({ system }) => system?.memory) / Number(memoryBytes)) * 100),
     threads: Math.round(mean(({ agent }) => agent?.goroutines)),
   }
 }

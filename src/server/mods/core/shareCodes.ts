@@ -1,6 +1,7 @@
 import type { ModId } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { textFromBase64, toBase64 } from '@/core/values/base64'
+import { writeExactJson } from '@/core/values/exactNumbers'
 import { isPlainObject } from '@/core/values/isPlainObject'
 
 export const SHARE_CODE_VERSION = 1
@@ -32,7 +33,7 @@ export function writeShareCode(
       server_mod: mod.server_mod === undefined ? undefined : !!mod.server_mod,
     })),
   }
-  return toBase64(new TextEncoder().encode(JSON.stringify(document, null, 2)))
+  return toBase64(new TextEncoder().encode(writeExactJson(document, '  ')))
 }
 
 type ShareCodeFault =
