@@ -7,8 +7,6 @@ test('a minute of watching, then every way to the game is tested', async ({ app,
   server.record.process!.ip = '127.0.0.1'
   const path = `/api/v1/query/${agent.host.publicAddress}/${server.record.process!.ports!.query}`
   outside.replies[`GET ${path}`] = { body: { status: 1, error: 'Timeout has occurred' } }
-  // The page's clock runs ahead of the agent's here.
-  agent.answer('server_rcon_read', () => ({ parameters: { rcon_logs: server.rconLog } }))
   await app.openServer(server.id, 'Troubleshooter')
 
   await app.page.clock.install()

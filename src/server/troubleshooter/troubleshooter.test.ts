@@ -12,6 +12,11 @@ it.each([
     ['1.2', 'a\nb\n'],
   ],
   ['a command that got none', [sent('version'), sent('players'), came('3 players')], []],
+  [
+    'only what followed the newest "version"',
+    [sent('version'), came('1.1'), sent('commands'), came('a'), sent('version'), came('1.2')],
+    ['1.2'],
+  ],
   ['chat between the commands', [came('hello'), sent('commands'), came('a'), came('hi')], ['a']],
 ])('reads %s', (_, log, answers) => {
   expect(findRconAnswers(log).map(({ answer }) => answer)).toEqual(answers)

@@ -6,7 +6,7 @@ import type { ServerRecord } from '@/core/protocol/servers'
 import { translate as t } from '@/core/texts/texts'
 import { formatBytes } from '@/core/values/bytes'
 import { writeExactJson } from '@/core/values/exactNumbers'
-import { pause } from '@/core/values/time'
+import { MINUTE, pause } from '@/core/values/time'
 import { publicAddressOf, queryServerList } from '../launcher/askServerList'
 import type { LauncherReply } from '../launcher/launcherReply'
 import { isReachableFromOutside } from './outsideAddress'
@@ -29,6 +29,8 @@ const PAUSE_MS = 500
 const A2S_ROUNDS = 3
 /** Larger answers don't fit into one packet, and some networks lose the rest. */
 const RULES_LIMIT = 1_450
+/** So far the host's clock may be behind the operator's. */
+const CLOCKS_APART_MS = 10 * MINUTE
 
 type Write = (message: string, result?: Verdict) => void
 
@@ -85,7 +87,7 @@ export function useDiagnosis(agent: string, server: string, record: () => Server
 
   async function verifyRCon(write: Write): Promise<Verdict> {
     write(t('specialized.troubleshooter.dayz.querying_rcon'))
-    const since = Date.now() / 1_000
+    const since = (Date.now() - CLOCKS_APART_MS) / 1_000
     const sent = []
     for (const payload of ['version', 'commands'])
       sent.push(await askAgent(agent, 'server_rcon_send', { server, payload }))
@@ -101,7 +103,8 @@ export function useDiagnosis(agent: string, server: string, record: () => Server
     }
 
     const found = new Map<string, string>()
-    for (const { command, answer } of findRconAnswers(reply.parameters?.rcon_logs ?? [])) {
+    const first = sent[0]?.status === 'ok' || sent[0]?.mayBeDone ? 'version' : 'commands'
+    for (const { command, answer } of findRconAnswers(reply.parameters?.rcon_logs ?? [], first)) {
       await pause(PAUSE_MS)
       found.set(command, answer)
       write(
