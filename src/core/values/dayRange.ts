@@ -1,17 +1,18 @@
-import { DAY } from './time'
-
 /** The first and the last of some days by the operator's clock; their times mean nothing. */
 export type DayRange = readonly [first: Date, last: Date]
 
-export const lastTwoDays = (now = new Date()): DayRange => [new Date(now.getTime() - DAY), now]
+export const lastTwoDays = (now = new Date()): DayRange => [
+  new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1),
+  now,
+]
 
 const midnightOf = (day: Date, daysLater = 0) =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate() + daysLater).getTime() / 1000
 
-/** The seconds since 1970 between which the days lie, and how many days they are. */
+/** The seconds since 1970 between which the days lie, and how many times 24 hours cover them: some have 25. */
 export function boundsOf([first, last]: DayRange) {
   const [start, next] = [midnightOf(first), midnightOf(last, 1)]
-  return { start, end: next - 1, days: Math.round((next - start) / 86_400) } // some days have 23 or 25 hours
+  return { start, end: next - 1, days: Math.ceil((next - start) / 86_400) }
 }
 
 /** Newest first; those of the same second as they came. Agents are only told where the range begins. */
