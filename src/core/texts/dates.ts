@@ -4,21 +4,30 @@ import { currentLanguage } from './texts'
 type Moment = Date | number
 
 const styles = {
-  day: { dateStyle: 'medium' },
-  seconds: { hour: '2-digit', minute: '2-digit', second: '2-digit', hourCycle: 'h23' },
-  minutes: { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' },
-} as const satisfies Record<string, Intl.DateTimeFormatOptions>
-
-// Making one takes longer than writing a hundred dates with it.
-const writers = new Map<string, Intl.DateTimeFormat>()
-
-function write(moment: Moment, style: keyof typeof styles): string {
-  if (Number.isNaN(Number(moment))) return '—'
-  const name = `${currentLanguage.value} ${style}`
-  let writer = writers.get(name)
-  if (!writer) writers.set(name, (writer = new Intl.DateTimeFormat(currentLanguage.value, styles[style])))
-  return writer.format(moment)
+  day: dateWriter({ dateStyle: 'medium' }),
+  seconds: dateWriter({ hour: '2-digit', minute: '2-digit', second: '2-digit', hourCycle: 'h23' }),
+  minutes: dateWriter({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
 }
+
+/** Writes moments in a format of its own, in the operator's language and time as they are by then. */
+export function dateWriter(format: Intl.DateTimeFormatOptions): (moment: Moment) => string {
+  // Making one takes longer than writing a hundred dates with it, and it keeps the time zone in which it was made.
+  let writer: Intl.DateTimeFormat
+  let madeFor = ''
+  return moment => {
+    const wanted = `${currentLanguage.value} ${distancesFromUtc()}`
+    if (wanted !== madeFor) writer = new Intl.DateTimeFormat(currentLanguage.value, format)
+    madeFor = wanted
+    return writer.format(moment)
+  }
+}
+
+/** In winter and in summer: two zones can be as far from UTC today and not in half a year. */
+const distancesFromUtc = () => [0, 6].map(month => new Date(2026, month).getTimezoneOffset())
+
+const isMoment = (moment: Moment) => !Number.isNaN(new Date(Number(moment)).getTime())
+
+const write = (moment: Moment, style: keyof typeof styles) => (isMoment(moment) ? styles[style](moment) : '—')
 
 /**
  * Every date on screen is written here, in the operator's language and time. Such as "Dec 31, 2026".
@@ -31,4 +40,4 @@ export const formatClock = (moment: Moment, smallest: 'seconds' | 'minutes' = 's
 
 /** Such as "Dec 31, 2026 04:00:09". */
 export const formatMoment = (moment: Moment, smallest: 'seconds' | 'minutes' = 'seconds') =>
-  Number.isNaN(Number(moment)) ? '—' : `${formatDay(moment)} ${formatClock(moment, smallest)}`
+  isMoment(moment) ? `${formatDay(moment)} ${formatClock(moment, smallest)}` : '—'

@@ -1,6 +1,5 @@
 import type { ChartOptions, ScaleOptionsByType } from 'chart.js'
-import { formatMoment } from '@/core/texts/dates'
-import { currentLanguage } from '@/core/texts/texts'
+import { dateWriter, formatMoment } from '@/core/texts/dates'
 import { chartColor, chartFont, legendLook, tooltipLook } from './chartLook'
 import { metricText } from './metricsAxes'
 
@@ -14,7 +13,7 @@ export function metricsOptions({
   percentTop?: number
   isSmall?: boolean
 }): ChartOptions<'line'> {
-  const time = timeText({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+  const time = dateWriter({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
   const ticks = { color: chartColor('textColor'), font: chartFont }
   const hidden = (max?: number): Partial<ScaleOptionsByType<'linear'>> & { type: 'linear' } => ({
     type: 'linear',
@@ -69,10 +68,4 @@ export function metricsOptions({
       },
     },
   }
-}
-
-/** Writes times in the operator's language. */
-export function timeText(format: Intl.DateTimeFormatOptions) {
-  const writer = new Intl.DateTimeFormat(currentLanguage.value, format)
-  return (time: number) => writer.format(time)
 }
