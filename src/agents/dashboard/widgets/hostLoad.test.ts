@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { gatherMinutes, loadHistory, type LoadSample } from './hostLoad'
+import { averageLoad, gatherMinutes, loadHistory, withPoint, type LoadSample } from './hostLoad'
 
 const at = (clock: string) => Date.parse(`2026-03-03T${clock}Z`)
 const sample = (cpu: number, goroutines = 0): LoadSample => ({
@@ -33,6 +33,14 @@ it('draws one point for each minute, with the means of its samples', () => {
       threads: 11,
     },
   ])
+})
+
+it('never runs back in time, though the history of a host can end in the future', () => {
+  let history = loadHistory([{ ...sample(10), date: at('12:05:00') / 1_000 }])
+  for (const clock of ['12:02:00', '12:03:00', '12:07:00', '12:08:00'])
+    history = withPoint(history, averageLoad(at(clock), [sample(20)]))
+  const times = ['12:05:00', '12:06:00', '12:07:00', '12:07:00', '12:08:00']
+  expect(history.map(({ time }) => time)).toEqual(times.map(at))
 })
 
 it('hands on live samples when their minute is over, whoever notices first', () => {

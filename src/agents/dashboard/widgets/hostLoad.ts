@@ -53,6 +53,16 @@ export function loadHistory(
     .map(([minute, found]) => averageLoad(minute, found, memoryBytes))
 }
 
+/** A longer history keeps its length: each new point replaces the oldest one. */
+const POINTS = 200
+
+/** The history with a live point. A host's clock can be ahead: what would come before the last point follows it. */
+export function withPoint(history: readonly LoadPoint[], point: LoadPoint): LoadPoint[] {
+  const last = history.at(-1)!.time
+  const longer = [...history, point.time < last ? { ...point, time: last + MINUTE } : point]
+  return longer.length > POINTS ? longer.slice(1) : longer
+}
+
 /** Gathers live samples and hands on those of a minute once it is over. */
 export function gatherMinutes(finish: (minute: number, samples: LoadSample[]) => void) {
   let open = 0
