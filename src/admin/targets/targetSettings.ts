@@ -43,7 +43,7 @@ export function targetChanges(form: TargetForm, target: BackupTarget): Partial<B
   )
 }
 
-/** The endpoint without what every address of its kind has. */
+/** The endpoint without what every address of its kind has. The look back spares a new try at each of many slashes. */
 export const endpointHostLabel = (endpoint = '') =>
   endpoint.replace(/^https?:\/\//i, '').replace(/(?<!\/)\/+$/, '')
 
