@@ -148,21 +148,22 @@ describe('in a plain browser with two agents', () => {
   test.override({ mode: 'browser', agentOptions: { version: '1.1.55' } })
   test.override('stored', async ({ agent }, { onCleanup }) => {
     const other = await startAgent({})
+    other.addServer({ id: '1', name: 'Livonia' })
     onCleanup(() => other.stop())
     const saved = (name: string, { url, credentials }: SimulatedAgent) => ({ name, url, ...credentials })
-    return { agents: [saved(AGENT, agent), saved('other', other)] }
+    return { agents: [saved(AGENT, agent), saved(`${AGENT}-eu`, other)] }
   })
 
   test('whoever opens the other one leaves no server down, and no connection behind', async ({
     app,
     agent,
   }) => {
-    const server = agent.addServer({ state: 'server.running', record: warned(10) })
+    const server = agent.addServer({ id: 'eu-1', state: 'server.running', record: warned(10) })
     await app.openServer(server.id)
     await app.press('Restart')
     await agent.received('server_stop')
-    await app.open('/agent/other')
-    await app.sees('Used:')
+    await app.open(`/agent/${AGENT}-eu/server/1`)
+    await app.page.getByRole('heading', { name: 'Livonia' }).waitFor()
     expect(server.state).toBe('server.running')
     agent.hangUp()
     await expect.poll(() => server.state, { timeout: 20_000 }).toBe('server.stopped')

@@ -1,4 +1,5 @@
 import type { RouteLocationNormalized, RouteParamsGeneric, RouteRecordRaw } from 'vue-router'
+import { keyOfServer } from '@/core/servers/keyOfServer'
 import PageNotFound from './PageNotFound.vue'
 import { leadToFirstPage, requireKnownAgent } from './guards'
 
@@ -96,7 +97,7 @@ export const routes: RouteRecordRaw[] = [
     props: true,
     meta: {
       beforeResolve: requireKnownAgent,
-      identity: route => `${parameter(route, 'label')}-${parameter(route, 'instanceId')}`,
+      identity: route => `${parameter(route, 'label')}\n${parameter(route, 'instanceId')}`,
     },
   },
   agentScreen('/settings', 'agent_settings', () => import('@/admin/settings/AgentSettings.vue')),
@@ -113,7 +114,7 @@ export const routes: RouteRecordRaw[] = [
     props: route => ({ agent: parameter(route, 'label'), server: parameter(route, 'id') }),
     meta: {
       beforeResolve: requireKnownAgent,
-      identity: route => `${parameter(route, 'label')}-${parameter(route, 'id')}`,
+      identity: route => keyOfServer(parameter(route, 'label'), parameter(route, 'id')),
     },
   },
   { path: '/:pathMatch(.*)*', component: PageNotFound, beforeEnter: () => ({ name: 'default' }) },
