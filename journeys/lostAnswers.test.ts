@@ -43,6 +43,30 @@ test('servers come up again after a restart during which the machine slept', asy
   await app.sees('Restart All: 1 restarted, 0 failed')
 })
 
+test('a server stays down that a colleague has run and stopped while a restart slept', async ({
+  app,
+  agent,
+}) => {
+  const servers = [1, 2].map(() => agent.addServer({ state: 'server.running' }))
+  await app.openAgent()
+  await app.open(`/agents/${AGENT}/dashboard`)
+  await app.page.clock.install()
+  agent.ignore('server_start', { times: 1 })
+  app.expectError(/ERR_CONNECTION_REFUSED/)
+  await app.press('Restart All')
+  const { server } = await agent.received('server_start')
+  const waiting = servers.find(({ id }) => id !== server)!
+  await expect.poll(() => waiting.state).toBe('server.stopped')
+  await agent.goAway()
+  await app.page.clock.fastForward('03:00:00')
+  for (const state of ['server.running', 'server.stopped'] as const) waiting.setState(state)
+  await agent.comeBack()
+  const pass = () =>
+    app.page.clock.runFor(1_000).then(() => app.page.getByText('Restart All: ').allTextContents())
+  await expect.poll(pass, { interval: 300, timeout: 45_000 }).toEqual(['Restart All: 1 restarted, 1 failed'])
+  expect(waiting.state).toBe('server.stopped')
+})
+
 test('what may have been done is not called failed, and its list tells once the agent is back', async ({
   app,
   agent,

@@ -8,6 +8,7 @@ export function reasonOf({ error, details, mayBeDone }: Failure): string {
   if (error === 'lost') return translate('errors.connection_lost')
   if (error === 'expired') return translate('errors.agent_silent')
   if (error === 'too_long') return translate('errors.file_too_long')
+  if (error === 'in_use') return translate('errors.server_in_use')
   if (error === 'unreadable') return translate('errors.invalid_response')
   // Some agents put a whole sentence where the code belongs.
   const code = /^[\w.-]+$/.test(error) ? `[${error}]` : error

@@ -342,6 +342,21 @@ it.each<[string, (actions: ReturnType<typeof useActionsStore>) => unknown]>([
   expect(asked).toEqual([])
 })
 
+it('starts no server in its turn that others have run and stopped while the connection was lost', async () => {
+  const stopped = { state: 'server.stopped', runtime_since: '2026-03-03 07:00:00 +0000 UTC' } as const
+  const { letGo } = holdServer('a', 7, { known: stopped })
+  let begin = () => {}
+  const turn = new Promise<void>(done => (begin = done))
+  const outcome = useActionsStore().runServerStart({ ...server, inTurn: start => turn.then(start) })
+  await loseConnection()
+  begin()
+  await vi.advanceTimersByTimeAsync(0)
+  await answer('server', { ...ok, server: { ...stopped, runtime_since: '2026-03-05 07:00:00 +0000 UTC' } })
+  expect(await outcome).toMatchObject({ error: 'in_use' })
+  expect(asked).toEqual([])
+  letGo()
+})
+
 it('asks for the start that a restart owes until the server runs', async () => {
   const actions = useActionsStore()
   const outcome = actions.runServerRestart({ ...server, isQuiet: true })
@@ -361,6 +376,30 @@ it('asks for the start that a restart owes until the server runs', async () => {
   await answer('server_start', { status: 'error', error: 'server-running', details: '' })
   await answer('server', { ...ok, server: { state: 'server.running' } })
   expect(await outcome).toEqual(ok)
+})
+
+it.each<['starts' | 'leaves alone', string, ServerRecord]>([
+  ['leaves alone', 'others have run and stopped', { runtime_since: '2026-03-05 07:00:00 +0000 UTC' }],
+  ['starts', 'is as it was, told in another form', { runtime_since: '2026-03-03T08:00:00.7+01:00' }],
+  ['starts', 'tells no start any more', {}],
+  ['starts', 'crashed', { state: 'server.crashed', runtime_since: '2026-03-05 07:00:00 +0000 UTC' }],
+])('after a lost connection, a restart %s a server that %s', async (act, _case, news) => {
+  const running = { state: 'server.running', runtime_since: '2026-03-03 07:00:00 +0000 UTC' } as const
+  const { letGo } = holdServer('a', 7, { known: running })
+  getConnection('a')!.isAuthenticated = true
+  void useActionsStore().runServerRestart(server)
+  await loseConnection()
+  await vi.advanceTimersByTimeAsync(5_000)
+  await answer('server', { ...ok, server: { state: 'server.stopped' } })
+  await answer('server', expired) // it can't be read at once
+  await vi.advanceTimersByTimeAsync(5_000)
+  for (let look = 0; look < 2; look++)
+    await answer('server', { ...ok, server: { state: 'server.stopped', ...news } })
+  if (act === 'starts') await answer('server_start', ok)
+  else expect(asked).toEqual([])
+  const inUse = 'Failed to start server: The server is in use.'
+  expect(toasts()).toEqual([act === 'starts' ? 'Server start progressing' : inUse])
+  letGo()
 })
 
 it('follows a restart whose answer was lost, also when the agent is idle between its halves', async () => {

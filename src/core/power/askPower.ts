@@ -13,6 +13,8 @@ import { awakeMs, HOUR, pause } from '../values/time'
 
 type PowerAction = 'server_start' | 'server_stop' | 'server_restart'
 type PowerAnswer = Answer<'server_restart'>
+/** From `prepareStart`. */
+export type AskStart = () => Promise<PowerAnswer | undefined>
 
 const TIMEOUT_MS = 600_000
 const LOOK_MS = 5_000
@@ -81,13 +83,14 @@ async function untilSettled(agent: string, action: PowerAction, server: ServerId
 export async function startAgain(
   agent: string,
   server: ServerId,
+  askStart: AskStart,
   isWanted: () => boolean,
   inTurn = <Result>(start: () => Promise<Result>) => start(),
-): Promise<PowerAnswer> {
+): Promise<PowerAnswer | undefined> {
   const deadline = awakeMs() + HOUR
   for (let isRepeated = false; ; isRepeated = true) {
-    const answer = await inTurn(() => askOwedStart(agent, server, isWanted))
-    if (answer.status === 'ok' || !isRefused(answer)) return answer
+    const answer = await inTurn(() => askOwedStart(agent, server, askStart, isWanted))
+    if (!answer || answer.status === 'ok' || !isRefused(answer)) return answer
     const isEnough = (record: ServerRecord) => isUp(record) || !isWanted()
     const { wasBusy, record } = await outlastWork(agent, server, { deadline, isEnough })
     if (isUp(record)) return { status: 'ok' }
@@ -98,12 +101,16 @@ export async function startAgain(
 }
 
 /** A lost connection must not leave the server down. What isn't wanted any more is never sent. */
-async function askOwedStart(agent: string, server: ServerId, isWanted: () => boolean): Promise<PowerAnswer> {
+async function askOwedStart(
+  agent: string,
+  server: ServerId,
+  askStart: AskStart,
+  isWanted: () => boolean,
+): Promise<PowerAnswer | undefined> {
   const deadline = awakeMs() + TIMEOUT_MS
   for (;;) {
-    if (!isWanted()) return { status: 'error', error: 'unsent', details: '' }
-    const answer = await askPower(agent, 'server_start', server)
-    if (answer.status === 'ok') return answer
+    const answer = await askStart()
+    if (!answer || answer.status === 'ok' || answer.error === 'in_use') return answer
     const isMissed = answer.error === 'lost' || answer.error === 'unsent'
     if (isMissed) {
       await pause(LOOK_MS)

@@ -2,7 +2,6 @@ import type { Failure } from '../protocol/envelope'
 import type { ServerId, ServerRecord } from '../protocol/servers'
 import { holdServer } from '../servers/liveServers'
 import { isWorkedOn } from '../servers/serverStates'
-import { translate } from '../texts/texts'
 import { useActionsStore } from './actions'
 
 /** Its agent works on the server, perhaps for somebody else, or this page is starting or stopping it. */
@@ -22,5 +21,5 @@ export async function findHindrance(
   const failure = await live.refresh()
   letGo()
   if (failure || (live.record && isFree(live.record))) return failure
-  return { status: 'error', error: translate('errors.server_in_use'), details: '' }
+  return { status: 'error', error: 'in_use', details: '' }
 }

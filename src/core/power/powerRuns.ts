@@ -17,6 +17,7 @@ import {
   whyDown,
   type PowerStep,
 } from './powerMessages'
+import { prepareStart } from './prepareStart'
 import { followRestart } from './restart'
 
 export interface ServerOperation {
@@ -84,7 +85,8 @@ export function createPowerRuns(
     const { agent, serverId, isQuiet, inTurn = startNow } = operation
     // Until its turn comes, the server may be killed, or have its game copied.
     const mayStart = () => !isKilled(id) && live.record?.state !== 'server.updating'
-    const reply = await inTurn(async () => mayStart() && askPower(agent, 'server_start', serverId))
+    const askStart = prepareStart(serverId, live, mayStart)
+    const reply = await inTurn(askStart)
     unfollow()
     if (!reply) return CANCELLED
     if (isQuiet || reply.status === 'ok' || reply.error !== 'server-locked') {
@@ -95,10 +97,11 @@ export function createPowerRuns(
     await askAgent(agent, 'server_force_kill', { server: serverId }, 1_000)
     for (let attempt = 1; ; attempt++) {
       await pause(LOCKED_PAUSE_MS)
-      if (isKilled(id)) return KILLED
-      const reply = await askPower(agent, 'server_start', serverId)
+      const reply = await askStart()
+      if (!reply) return CANCELLED
       const outcome = tellStart(id, reply, operation, live)
-      if (outcome.status === 'ok' || attempt === LOCKED_RETRIES) return outcome
+      const isOver = reply.status === 'ok' || reply.error === 'in_use'
+      if (isOver || attempt === LOCKED_RETRIES) return outcome
     }
   }
 
@@ -172,17 +175,20 @@ export function createPowerRuns(
     operation: ServerOperation,
     live: LiveServer,
   ): Promise<PowerOutcome> {
+    const { agent, serverId, isQuiet, inTurn } = operation
+    const isWanted = () => !isKilled(id)
+    const askStart = prepareStart(serverId, live, isWanted)
     const stopped = await stop(id, operation, live)
     const hasReachedAgent = stopped.status === 'error' && !['unsent', 'lost'].includes(stopped.error)
     const action = find(id)
     // Whoever kills a server wants it down.
-    if (!action || !(stopped.status === 'ok' || (hasReachedAgent && !operation.isQuiet))) return stopped
+    if (!action || !(stopped.status === 'ok' || (hasReachedAgent && !isQuiet))) return stopped
 
     action.phase = 'starting'
     const reply = hasReachedAgent
-      ? await askPower(operation.agent, 'server_start', operation.serverId)
-      : await startAgain(operation.agent, operation.serverId, () => !isKilled(id), operation.inTurn)
-    return tellStart(id, reply, operation, live, UNTIL_CLOSED)
+      ? await askStart()
+      : await startAgain(agent, serverId, askStart, isWanted, inTurn)
+    return reply ? tellStart(id, reply, operation, live, UNTIL_CLOSED) : KILLED
   }
 
   async function restartNatively(
