@@ -118,6 +118,12 @@ it('takes a server for stopped that is, although the answer is lost on an open c
 it.each([
   ['its agent says why', refused, 'server.exited', 'Failed to start server: [server-busy] Backup running'],
   ['its agent starts it again', undefined, 'server.running', 'Server start progressing'],
+  [
+    'its agent calls it started',
+    ok,
+    'server.exited',
+    'The agent did not answer in time. It may have done it all the same.',
+  ],
 ])('tells how a start ended whose server went down again before %s', async (_case, reply, state, text) => {
   const { letGo } = holdServer('a', 7, { known: { id: '7', state: 'server.stopped' } })
   const actions = useActionsStore()
@@ -130,6 +136,7 @@ it.each([
   await vi.advanceTimersByTimeAsync(10_000)
   expect(toasts()).toEqual([])
   if (reply) await answer('server_start', reply)
+  if (reply === ok) await vi.advanceTimersByTimeAsync(20_000) // it may come up again
   await answer('server', { ...ok, server: { state } })
   expect(toasts()).toEqual([text])
   letGo()

@@ -54,7 +54,9 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
       return { status: 'ok' }
     if (isWorkedOn(reply.server)) continue // it may still be at it
     if (isLost) return lost
-    if (late || awakeMs() >= reasonBy) return late ?? answer
+    // A late "ok" is no news of a server that isn't as it was to be.
+    if (late?.status === 'error') return late
+    if (awakeMs() >= reasonBy) return answer
   }
   return answer
 }
