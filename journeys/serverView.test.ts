@@ -1,6 +1,6 @@
 import { describe } from 'vitest'
 import type { ServerRecord } from '../src/core/protocol/servers'
-import type { SimulatedServer } from '../simulator/agent/server'
+import { goTime, type SimulatedServer } from '../simulator/agent/server'
 import type { App } from './harness/app'
 import { AGENT } from './harness/startState'
 import { callStore } from './harness/stores'
@@ -328,6 +328,15 @@ test.for([
 
     dayz.setState('server.stopped')
     await app.missesText('Server unable to start')
+
+    // Its next start counts from the moment when it was seen: the clock of its host is slow.
+    dayz.setState('server.running')
+    const { internal_state } = silent
+    const runtime_since = goTime(new Date(Date.now() - 200_000))
+    Object.assign(dayz.record, { internal_state, runtime_since })
+    dayz.publishMetrics()
+    await app.sees('3 minutes')
+    expect(await app.page.getByText('The server might not be properly starting').count()).toBe(0)
   },
 )
 

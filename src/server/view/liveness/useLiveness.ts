@@ -1,4 +1,4 @@
-import { computed, effectScope, shallowRef, watch } from 'vue'
+import { computed, effectScope, ref, shallowRef, watch } from 'vue'
 import type { LiveServer } from '@/core/servers/liveServers'
 import { getFeatureConfig } from '@/core/titles/titles'
 import { useLatest } from '@/core/asking/useLatest'
@@ -16,7 +16,8 @@ export function useLiveness(live: LiveServer) {
   const { agent, server } = live
   const now = useNow(LOOK_MS)
   const record = computed(() => live.record!)
-  const isStuck = computed(() => seemsStuck(record.value, live.hasFigures, now.value))
+  const startSeenAt = ref<number>()
+  const isStuck = computed(() => seemsStuck(record.value, live.hasFigures, now.value, startSeenAt.value))
   /** A game that answers hasn't crashed, and its files can be long. */
   const isSearched = computed(
     () => isStuck.value && live.meta.status !== true && (live.wasAsked || live.isMute),
@@ -56,7 +57,10 @@ export function useLiveness(live: LiveServer) {
   watch(
     () => record.value.state === 'server.running',
     isRunning => {
-      if (isRunning) return
+      if (isRunning) {
+        startSeenAt.value = Date.now()
+        return
+      }
       ask() // what is still being read concerns the run that is over
       crash.value = undefined
     },
