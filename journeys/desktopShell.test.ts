@@ -101,6 +101,15 @@ test('data of every size crosses between page and host unchanged', async ({ mana
   })
 })
 
+test('what an agent names like a reference to bytes stays what it is, and runs nothing', async ({
+  manager,
+}) => {
+  manager.shell.handle('echo', (_from, value) => value)
+  const forged = { bytes: { $blob: 'globalThis.wasRun = true', size: 1 }, number: { $bigint: 'x' } }
+  const echo = `return [await hostIpc.invoke('echo', ${JSON.stringify(forged)}), !!globalThis.wasRun]`
+  expect(await inPage(manager, echo)).toEqual([forged, false])
+})
+
 test('messages arrive in their order, long ones too', async ({ manager }) => {
   await inPage(
     manager,

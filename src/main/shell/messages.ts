@@ -129,7 +129,10 @@ export class PageMessages {
     if (value === null || typeof value !== 'object') return value
     if ('$blob' in value) return this.readBlob(value as BlobReference)
     if ('$bigint' in value) return BigInt(value.$bigint as string)
-    const members = Object.entries(value).map(async ([key, member]) => [key, await this.unpack(member)])
+    const members = Object.entries(value).map(async ([key, member]) => [
+      key.startsWith('$') ? key.slice(1) : key,
+      await this.unpack(member),
+    ])
     return Object.fromEntries(await Promise.all(members))
   }
 

@@ -85,7 +85,7 @@ function runInPage(
     return { $blob: lastId, size: blob.size }
   }
 
-  /** Copies plain data, with references in place of bytes. */
+  /** Copies plain data, with references in place of bytes. No name of its own can pass for one: it gets another "$". */
   function pack(value: unknown): unknown {
     if (value instanceof Blob) return keepBlob(value)
     if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) {
@@ -94,11 +94,15 @@ function runInPage(
     if (typeof value === 'bigint') return { $bigint: `${value}` }
     if (Array.isArray(value)) return value.map(pack)
     if (value === null || typeof value !== 'object') return value
-    return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, pack(member)]))
+    return Object.fromEntries(
+      Object.entries(value).map(([key, member]) => [key.startsWith('$') ? `$${key}` : key, pack(member)]),
+    )
   }
 
-  const revive = (_key: string, part: unknown) =>
-    part !== null && typeof part === 'object' && '$bigint' in part ? BigInt(String(part.$bigint)) : part
+  function revive(_key: string, part: { $bigint?: unknown } | null) {
+    const digits = part?.$bigint
+    return typeof digits === 'string' && /^-?\d+$/.test(digits) ? BigInt(digits) : part
+  }
   // A look at each part takes many times as long as the rest, and long answers would halt the page.
   const parse = (json: string) => JSON.parse(json, json.includes('"$bigint"') ? revive : undefined)
 
