@@ -42,7 +42,8 @@ export const pathIn = (folder: string, name: string, separator: Separator) =>
 
 /** Whether something is at the path, or in a folder there. */
 export const isWithin = (path: string, place: string, separator: Separator) =>
-  path === place || path.startsWith(place + separator)
+  isSameName(path.slice(0, place.length), place, separator) &&
+  (path.length === place.length || path.startsWith(separator, place.length))
 
 /** Where something lies after `from` has become `to`, if it was that or lay in it. */
 export const movedPath = (path: string, from: string, to: string, separator: Separator) =>

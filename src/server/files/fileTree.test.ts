@@ -44,6 +44,15 @@ it('adds, replaces and takes away', () => {
   expect(withFile(tree, 'a/b/c.txt', '/')).toBe(tree)
 })
 
+it.each([
+  ['/', ['a.txt', 'b.txt', 'B.txt']],
+  ['\\', ['a.txt', 'B.txt']],
+] as const)('takes names for one as the host with "%s" in its paths does', (separator, files) => {
+  const added = withNode(tree, '', separator, { name: 'new.txt', path: 'new.txt' })
+  const moved = withMovedNode(added, 'new.txt', { folder: '', name: 'B.txt' }, separator)
+  expect(paths(moved).slice(-files.length)).toEqual(files)
+})
+
 it('a folder that is being read, or could not be, holds nothing yet', () => {
   const waiting = withFolder(tree, 'a/b', '/', { state: 'loading' })
   expect(waiting[0]?.children?.[0]).toMatchObject({ state: 'loading', children: [] })

@@ -1,4 +1,12 @@
-import { baseName, folderOf, pathIn, type ListedEntry, type Separator } from '@/core/servers/serverFiles'
+import {
+  baseName,
+  folderOf,
+  isSameName,
+  isWithin,
+  pathIn,
+  type ListedEntry,
+  type Separator,
+} from '@/core/servers/serverFiles'
 import type { TreeItem } from '@/frame/widgets/treeRows'
 
 /** A file or folder of a server; folders have `children`. Every change makes a new tree. */
@@ -30,8 +38,10 @@ export const treeOf = (entries: ListedEntry[], folderName = ''): FileTree =>
   )
 
 export function findNode(tree: FileTree, path: string, separator: Separator): FileTreeNode | undefined {
-  const node = tree.find(node => node.path === path || path.startsWith(node.path + separator))
-  return !node || node.path === path ? node : findNode(node.children ?? [], path, separator)
+  const node = tree.find(node => isWithin(path, node.path, separator))
+  return !node || isSameName(node.path, path, separator)
+    ? node
+    : findNode(node.children ?? [], path, separator)
 }
 
 /** The paths of the folders that are being read. */
@@ -48,8 +58,8 @@ function changeFolder(
   if (!path) return change({ children: tree }).children ?? []
   return tree.map(node => {
     if (!node.children) return node
-    if (node.path === path) return { ...node, ...change(node) }
-    if (!path.startsWith(node.path + separator)) return node
+    if (isSameName(node.path, path, separator)) return { ...node, ...change(node) }
+    if (!isWithin(path, node.path, separator)) return node
     return { ...node, children: changeFolder(node.children, path, separator, change) }
   })
 }
@@ -76,7 +86,7 @@ export const withNode = (
 ): FileTree =>
   changeFolder(tree, folder, separator, ({ children = [], state }) => ({
     children: inOrder(
-      [...children.filter(({ path }) => path !== node.path), node],
+      [...children.filter(({ path }) => !isSameName(path, node.path, separator)), node],
       baseName(folder, separator),
     ),
     state,
@@ -98,7 +108,7 @@ export function withFile(
 export function withoutNode(tree: FileTree, path: string, separator: Separator): FileTree {
   const folder = path.slice(0, Math.max(0, path.lastIndexOf(separator)))
   return changeFolder(tree, folder, separator, ({ children, state }) => ({
-    children: children?.filter(node => node.path !== path),
+    children: children?.filter(node => !isSameName(node.path, path, separator)),
     state,
   }))
 }

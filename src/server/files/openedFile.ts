@@ -1,7 +1,7 @@
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notificationService, notify, READING_MS } from '@/core/notifications/notificationService'
 import { aboutServer } from '@/core/servers/about'
-import { baseName, separatorOf, type FileFacts } from '@/core/servers/serverFiles'
+import { baseName, isSameName, separatorOf, type FileFacts } from '@/core/servers/serverFiles'
 import { failed } from '@/core/transfers/transfer'
 import { bringEdit, readKnownFacts } from './bringEdit'
 
@@ -42,7 +42,9 @@ export interface Surroundings {
 /** Brings what another program has saved to the server, after the earlier saves of that file: none overtakes another. */
 export function writeBack(file: OpenedFile, surroundings: Surroundings) {
   const edit = (file.edit ??= {})
-  const copies = surroundings.files().filter(({ filepath }) => filepath === file.filepath)
+  const separator = separatorOf(surroundings.agent)
+  const isSame = ({ filepath }: OpenedFile) => isSameName(filepath, file.filepath, separator)
+  const copies = surroundings.files().filter(isSame)
   const earlier = Promise.all(copies.map(({ writing }) => writing))
   file.writing = earlier.then(() => (file.edit === edit ? write(file, edit, surroundings) : undefined))
   return file.writing

@@ -90,7 +90,8 @@ export function useFileOperations(screen: Screen) {
       fail('Failed to load folder', found)
       return found
     }
-    return found.entries.find(entry => entry.path !== itself && isSameName(entry.name, name, separator()))
+    const isSame = (one: string, other = '') => isSameName(one, other, separator())
+    return found.entries.find(entry => !isSame(entry.path, itself) && isSame(entry.name, name))
   }
 
   /** Nothing is replaced unasked. */
@@ -108,7 +109,7 @@ export function useFileOperations(screen: Screen) {
     const path = pathIn(folder, node.name, separator())
     if (isOpen()) tree.value = withNode(tree.value ?? [], folder, separator(), { ...node, path })
     else void refresh() // the tab may have been opened again
-    if (path === selected.value) void screen.reread()
+    if (isSameName(path, selected.value ?? '', separator())) void screen.reread()
     if (!node.children) tellFileWritten({ agent, server, filepath: path })
   }
 
