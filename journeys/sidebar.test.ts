@@ -204,6 +204,8 @@ describe('with the console output of agents', () => {
     const start = (await app.page.getByText('line 9995').boundingBox())!
     await mouse.move(start.x, start.y + 8)
     await mouse.down()
+    print(1) // moves the line away from under the pointer
+    await app.sees('line 10001')
     await mouse.move(start.x, start.y - 20, { steps: 3 })
     await mouse.wheel(0, -1_600)
     await app.page.getByText('line 9885').waitFor()

@@ -34,5 +34,28 @@ export function useMarkedLines<Line>(box: Readonly<Ref<HTMLElement | null>>, lin
     marked.value = { first: marked.value.first - lost, last: marked.value.last - lost }
   })
 
-  return { firstNumber, marked, noteMarked }
+  const rowAt = ({ clientX, clientY }: MouseEvent) =>
+    document.elementFromPoint(clientX, clientY)?.closest('[data-line]')
+  let press: PointerEvent
+  let pressedRow: ReturnType<typeof rowAt>
+
+  /** To be called when the button goes down in a list of text. */
+  function beginMarking(event: PointerEvent) {
+    press = event
+    pressedRow = rowAt(event)
+    addEventListener('pointermove', keepMarking)
+  }
+
+  /**
+   * As long as nothing is marked, the browser begins at the place of the press, and loses that beginning if new lines have
+   * moved another one there. From a letter that is marked it goes on.
+   */
+  function keepMarking({ buttons }: PointerEvent) {
+    const selection = getSelection()
+    if (buttons !== 1) removeEventListener('pointermove', keepMarking)
+    else if (selection?.isCollapsed && rowAt(press) !== pressedRow)
+      selection.modify('extend', 'forward', 'character')
+  }
+
+  return { firstNumber, marked, noteMarked, beginMarking }
 }
