@@ -68,6 +68,21 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   await app.sees('[mod-error] The server is locked')
 })
 
+test('quick presses on an arrow move one mod on, which the browser counts 1, 2, 3, 1, 2', async ({
+  app,
+  agent,
+}) => {
+  const server = addDayz(agent, { 11: 'A', 12: 'B', 13: 'C', 14: 'D', 15: 'E', 16: 'F' })
+  await app.openServer(server.id, 'Mods')
+  await app.rowWith('@A').root.getByRole('button', { name: 'Move down in load order' }).hover()
+  for (const [place, clickCount] of [1, 2, 3, 1, 2].entries()) {
+    await app.page.mouse.down({ clickCount })
+    await app.page.mouse.up({ clickCount })
+    await app.page.locator(`li:nth-child(${place + 2}):has-text("@A")`).waitFor()
+  }
+  await expect.poll(() => orderOf(server)).toEqual([12, 13, 14, 15, 16, 11])
+})
+
 test('what the header opens lies in front of the mod list', async ({ app, agent }) => {
   await app.page.setViewportSize({ width: 1024, height: 768 })
   await app.openServer(addDayz(agent, { 11: 'Alpha' }).id, 'Mods')
