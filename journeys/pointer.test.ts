@@ -79,6 +79,9 @@ test('a double click leaves open what its first click has opened', async ({ app,
   await app.openAgent()
   await button(app, 'View Sessions').dblclick()
   await app.within('Active User Sessions').press('Close')
+  await app.missesText('Active User Sessions')
+  await app.page.getByText('CPU:').dblclick()
+  expect(await app.page.evaluate(() => `${getSelection()}`)).toBe('CPU')
   await button(app, 'Feedback').dblclick()
   await app.fill('Title *', 'Thanks')
 

@@ -16,6 +16,8 @@ let changedAt = 0
 /** The second click of a double one comes sooner, and isn't meant for what the first has brought under the pointer. */
 const SETTLING_MS = 600
 const isSettling = ({ timeStamp }: Event) => timeStamp - changedAt < SETTLING_MS
+/** When the button last went down for a first click. */
+let firstDownAt = 0
 /** Whether the last press was in the topmost layer. */
 let isPressed = false
 
@@ -70,7 +72,8 @@ function answerPress(event: PointerEvent) {
 
 /** It takes no focus either. A separate click is answered at once, and so is every key. */
 function dropSecondClick(event: MouseEvent) {
-  if (event.detail < 2 || !isSettling(event) || isAboveLayers(event)) return
+  if (event.type === 'mousedown' && event.detail < 2) firstDownAt = event.timeStamp
+  if (event.detail < 2 || firstDownAt > changedAt || !isSettling(event) || isAboveLayers(event)) return
   event.preventDefault()
   event.stopPropagation()
 }
