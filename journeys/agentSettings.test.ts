@@ -78,11 +78,19 @@ test('a script gets the argument that was typed last, too', async ({ app, agent 
   const parameters = [' ', '--keep', '14 days ', '--all']
   expect(agent.tasks[0]).toMatchObject({ file: 'clean.sh', parameters, schedule: '0 0 4 * * *' })
 
-  Object.assign(agent.tasks[0]!, { schedule: '2024-05-01T04:00', schedule_type: 'schedule.simple' })
+  const { page } = app
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setTimezoneOverride', { timezoneId: 'Europe/Berlin' })
+  Object.assign(agent.tasks[0]!, { schedule: '2024-03-31T04:00', schedule_type: 'schedule.simple' })
   await app.press('clean.sh')
   const task = app.within('clean.sh')
   await task.sees('By your clock, this time is over.')
-  const { page } = app
+  await task.press(/^Date and time/)
+  await page.getByLabel('Hour').fill('')
+  await page.keyboard.type('20') // the clocks skip two o'clock on this day
+  await task.sees('Mar 31, 2024 20:00')
+  await page.getByLabel('Hour').fill('4')
+  await page.keyboard.press('Enter')
   await task.fill('Argument value', '--half')
   await page.keyboard.press('Escape')
   await app.within('Unsaved Changes').press('Cancel')

@@ -1,6 +1,6 @@
 import { normalizeOneTimeSchedule } from '@/core/schedules/schedules'
 import type { BackupSettings } from '@/core/protocol/servers'
-import { formatMoment } from '@/core/texts/dates'
+import { formatChosen } from '@/core/texts/dates'
 import type { TextKey } from '@/core/texts/keys'
 import { startupBackupPaths } from './backupPathCoverage'
 
@@ -28,9 +28,8 @@ export function normalizeStorageWipeSchedule(wipe: StorageWipe) {
 export function formatWipeScheduleForDisplay(schedule: unknown): string {
   if (typeof schedule !== 'string' || !schedule) return '—'
   const text = schedule.trim()
-  const date = new Date(text)
-  if (!/^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d)?$/.test(text) || Number.isNaN(date.getTime())) return text
-  return formatMoment(date, 'minutes')
+  const isDate = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d)?$/.test(text) && !Number.isNaN(Date.parse(text))
+  return isDate ? formatChosen(text) : text
 }
 
 /** Both a wipe on demand and one by schedule need these settings. */

@@ -41,3 +41,6 @@ export const formatClock = (moment: Moment, smallest: 'seconds' | 'minutes' = 's
 /** Such as "Dec 31, 2026 04:00:09". */
 export const formatMoment = (moment: Moment, smallest: 'seconds' | 'minutes' = 'seconds') =>
   isMoment(moment) ? `${formatDay(moment)} ${formatClock(moment, smallest)}` : '—'
+
+/** What was chosen as YYYY-MM-DDTHH:MM, with its own digits: an hour that the clocks skip in spring is no moment. */
+export const formatChosen = (time: string) => `${formatDay(new Date(time))} ${time.slice(11, 16)}`

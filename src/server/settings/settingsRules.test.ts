@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { parseAffinityMask, calculateAffinityMask } from './cpuMask'
 import { isNetworkInterface, parseLinuxInterfaces, parseWindowsInterfaces } from './networkInterfaces'
 import { findPortFault, isPortTaken } from './serverPorts'
@@ -88,9 +88,12 @@ it.each([
 })
 
 it('shows a stored wipe as an operator reads it', () => {
-  expect(['', '0 0 4 * * 1', '2026-01-05T04:00'].map(formatWipeScheduleForDisplay)).toEqual([
-    ...['—', '0 0 4 * * 1', 'Jan 5, 2026 04:00'],
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  const skipped = '2026-03-29T02:30' // by its clocks, which go forward then
+  expect(['', '0 0 4 * * 1', '2026-01-05T04:00', skipped].map(formatWipeScheduleForDisplay)).toEqual([
+    ...['—', '0 0 4 * * 1', 'Jan 5, 2026 04:00', 'Mar 29, 2026 02:30'],
   ])
+  vi.unstubAllEnvs()
 })
 
 it.each([
