@@ -408,6 +408,7 @@ test('a schedule is chosen once or again and again, and typing never leaves the 
   await page.getByRole('gridcell').first().waitFor({ state: 'detached' })
 
   await page.getByRole('button', { name: /^Date and time/ }).click()
+  expect(await page.getByLabel('Minute').inputValue()).toBe('07')
   await day(15).click()
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('Enter')
