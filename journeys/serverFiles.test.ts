@@ -46,11 +46,14 @@ test('an operator edits a file, and is asked before edits are lost', async ({ ap
 
 test('a file that comes only at the second try is shown whole', async ({ app, agent }) => {
   agent.refuse('read_file', 'expired', '', { times: 1 })
-  const server = agent.addServer({ files: { 'motd.txt': 'Welcome' } })
+  const name = `${'W'.repeat(140)}.txt`
+  const server = agent.addServer({ files: { [name]: 'Welcome' } })
   await app.openServer(server.id, 'Files')
-  await line(app, 'motd.txt').click()
+  await line(app, name).click()
   await app.sees('This file cannot be displayed')
   await app.sees('Welcome')
+  const download = app.page.getByRole('button', { name: 'Download', exact: true })
+  expect(await download.evaluate(button => button.getBoundingClientRect().right < innerWidth)).toBe(true)
 })
 
 test('files are made, copied, renamed, moved and deleted, and nothing is replaced unasked', async ({
