@@ -1,8 +1,17 @@
 // Everything that must hold before a change is good: npm test
+// Only the tests in some files or folders, without types and lint: npm test src/core/power
 import { spawnSync } from 'node:child_process'
-import { startVitest } from 'vitest/node'
+import { parseCLI, startVitest } from 'vitest/node'
 import { ensureBrowser } from './browser'
 import { buildWhatChanged } from './build'
+
+const named = process.argv.slice(2)
+if (named.length) {
+  const { filter, options } = parseCLI(['vitest', 'run', ...named])
+  const vitest = await startVitest('test', filter, options)
+  await vitest.close()
+  process.exit() // with the code that Vitest has set
+}
 
 let passed = 0
 let failed = 0
