@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Locator } from 'playwright-core'
 import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
@@ -11,10 +12,22 @@ const button = (app: App, name: string) => app.page.getByRole('button', { name, 
 const mod = (app: App, name: string) => app.page.getByRole('listitem').filter({ hasText: name })
 const file = (app: App, name: string) => app.page.getByRole('treeitem', { name, exact: true })
 
+/** Where it stands, once that holds: what is still loading beside it may move it. */
+async function restingPlace(target: Locator) {
+  let place: Awaited<ReturnType<Locator['boundingBox']>> = null
+  async function holds() {
+    const before = place
+    place = await target.boundingBox()
+    return isDeepStrictEqual(place, before)
+  }
+  await expect.poll(holds, { interval: 100 }).toBe(true)
+  return place!
+}
+
 /** Presses it with a pointer that slips down before the button comes up: within it, or onto what lies below. */
 async function slip({ page }: App, target: Locator, to: 'within' | 'below' = 'within') {
   await target.scrollIntoViewIfNeeded()
-  const { x, y, width, height } = (await target.boundingBox())!
+  const { x, y, width, height } = await restingPlace(target)
   const [left, top] = [x + width / 2, to === 'below' ? y + height - 2 : y + height / 2 - 3]
   await page.mouse.move(left, top)
   await page.mouse.down()
