@@ -80,7 +80,7 @@ export async function agentReadyGuard(to: Route, from: Route): Promise<Navigatio
 
   if (from === START_LOCATION) {
     await restoreConnections() // the page was opened at this very address, before it knew any agent
-    // Nothing will connect an agent that waits for the operator.
+    // Without "Auto-Connect on Startup" nothing connects it now, and waiting would be in vain.
     if (!isBrowserMode() && getConnection(agent)?.autoConnect === false) return HOME
   }
   const manager = useManagerStore()

@@ -42,7 +42,7 @@ export function useOpenAgent() {
           ? 'agents.notifications.connection_timeout'
           : 'agents.notifications.connection_failed'
         const current = websocketStore.managerStore?.agent
-        // It had to make room, and its screen stays.
+        // The current agent was disconnected for this attempt, but its screen is still open.
         if (isBrowserMode() && current && current !== name) void connectAgent(current)
         return notifyFailure(t(key, { name }), connection)
       }

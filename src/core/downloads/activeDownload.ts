@@ -3,7 +3,7 @@ import type { DownloadProgress, DownloadRecord } from '../protocol/downloads'
 /** A Steam download of an agent, with the rates that the header shows. */
 export interface ActiveDownload {
   state: 'queued' | 'downloading' | 'completed'
-  /** By the operator, here. */
+  /** The operator has cancelled it in this window. */
   isCancelled?: boolean
   /** In milliseconds since 1970, like `lastUpdate`. */
   startDate: number

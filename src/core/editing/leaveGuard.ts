@@ -75,7 +75,10 @@ function guard(entry: Edits) {
 /** Where something was typed that hasn't counted yet: some fields count only when they are left. */
 let typedIn: EventTarget | null = null
 
-/** Lets it count. The field keeps the focus: to lose it would close, save or move what whoever stays still works on. */
+/**
+ * Makes it count, as if the field had been left. The field keeps the focus, because the operator may yet stay: some fields
+ * save or close when they lose it.
+ */
 export function countTyped(within: Node | null = document) {
   if (typedIn && typedIn === document.activeElement && within?.contains(document.activeElement))
     typedIn.dispatchEvent(new Event('change', { bubbles: true }))

@@ -129,7 +129,7 @@ export const useActionsStore = defineStore('actions', () => {
     killedTargets.value[key] = true
     try {
       const outcome = await takeDown([agent, serverId], () => holdAgent(agent, kill()))
-      // What was to start it may wait for its turn yet, but keeps nobody from another start.
+      // A start that still waits for its turn won't come now. Off the list, it keeps nobody from another one.
       const action = list.actionFor(agent, serverId)
       const isOver = outcome.status === 'ok' && action?.killed && action.phase === 'starting'
       if (isOver) list.removeAction(action.id)

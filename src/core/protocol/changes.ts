@@ -74,7 +74,7 @@ const questions: ReadonlySet<string> = new Set<AgentAction>([
   'list_webhook_deliveries',
 ])
 
-/** Whoever asks for these wants to press again soon. */
+/** They fail after ten seconds without an answer, since the operator will want to press again soon. */
 const urgent: ReadonlySet<string> = new Set<AgentAction>([
   'server_kill',
   'server_force_kill',

@@ -261,7 +261,10 @@ async function refresh(entry: Entry): Promise<Failure | undefined> {
   return undefined
 }
 
-/** The answer may be older than what was pushed since its question; without a record there only if they differ. */
+/**
+ * Whether an answer is older than what the agent has pushed since the question. For a first record that only matters if
+ * the two differ.
+ */
 const isOvertaken = ({ live, early, changedAt }: Entry, answer: ServerRecord, askedAt: number) =>
   askedAt < changedAt && (live.record !== undefined || !isSamePhase(answer, early))
 

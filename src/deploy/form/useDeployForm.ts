@@ -64,7 +64,7 @@ export function useDeployForm(agent: string) {
   const askPorts = useLatest()
   let idTimer: ReturnType<typeof setTimeout> | undefined
   let portTimer: ReturnType<typeof setTimeout> | undefined
-  /** For the id as it stands, or typed since: asking about it leaves them. */
+  /** The ports were proposed for this id, or typed since: another check of the id leaves them as they are. */
   let hasPorts = false
   onScopeDispose(endChecks)
 

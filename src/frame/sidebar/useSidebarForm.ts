@@ -2,7 +2,7 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 
 const STORED = 'sidebar-expanded'
 const RESIZE_REST_MS = 100
-/** From here on labels leave room enough for the screen. */
+/** In windows of at least this width the sidebar starts with labels; in narrower ones, with icons only. */
 const WIDE_FROM_PX = 1280
 
 /**

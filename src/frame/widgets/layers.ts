@@ -70,7 +70,7 @@ function answerPress(event: PointerEvent) {
   if (!top.keepsFocus || !isSettling(event)) top.onPressOutside?.(event)
 }
 
-/** It takes no focus either. A separate click is answered at once, and so is every key. */
+/** Nor does it move the focus. A click of its own is answered at once, and so is every key. */
 function dropSecondClick(event: MouseEvent) {
   if (event.type === 'mousedown' && event.detail < 2) firstDownAt = event.timeStamp
   if (event.detail < 2 || firstDownAt > changedAt || !isSettling(event) || isAboveLayers(event)) return

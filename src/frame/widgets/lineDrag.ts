@@ -1,6 +1,6 @@
-/** Less is a press whose pointer slipped. */
+/** A pointer that moves less drags nothing: it has slipped during a press. */
 export const LEAST_PX = 12
-/** What took longer was a drag that has come back to where it began. */
+/** A press takes less: what lasts longer was a drag that came back to where it began. */
 const PRESS_MS = 500
 
 /** What answers a press itself, and is no handle of the line that it stands in. */
@@ -44,7 +44,7 @@ export function beginDrag(event: DragEvent, text = ''): boolean {
     pressed?.dispatchEvent(new MouseEvent('click', event)) // with the keys that are held down
     line.addEventListener('click', takeSecondClick, { capture: true, once: true })
 
-    /** The browser takes that of a double click for another first one, which would close what has opened. */
+    /** After a slip, the browser takes the second click of a double one for a first, which would close what has opened. */
     function takeSecondClick(next: MouseEvent) {
       const target = next.target as Element
       if (!isSlip(next) || next.timeStamp - end.timeStamp > PRESS_MS || target.closest(CONTROLS)) return

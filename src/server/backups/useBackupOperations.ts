@@ -59,7 +59,7 @@ export function useBackupOperations({ agent, server, isRunning, selected, confir
       act: busy.value && acts[busy.value],
     })
 
-  /** The agent goes on with what its answer is lost of, so that isn't over before the agent is done with the server. */
+  /** When the answer is lost, the agent still goes on: then the work is over once the agent is done with the server. */
   async function toItsEnd<Reply extends { status: 'ok' }>(asking: Promise<Reply | Failure>) {
     const reply = await asking
     if (reply.status === 'error' && reply.mayBeDone) await holdAgent(agent, outlastWork(agent, server))

@@ -30,7 +30,7 @@ export function useLogStream(
 ) {
   const lines = shallowRef<readonly string[]>([])
   const isStreaming = shallowRef(false)
-  /** It has ended the last streaming: it takes longer to arrive than the connection waits for anything. */
+  /** The last streaming ended because the log takes longer to arrive than the connection waits for anything. */
   const isLogTooLong = shallowRef(false)
   const checkedAt = shallowRef(Date.now())
   const isRunning = computed(() => props.serverData.state === 'server.running')

@@ -107,7 +107,7 @@ export function useModList(
   const reload = () => Promise.all([load(), loadBindings(), loadRepository()])
   void reload()
   void catalogue.load()
-  // The list changes with others who work on it, also with what is on of a mod, and with an import that goes on.
+  // Others may work on the list too, or switch parts of a mod on and off, and an import may go on.
   watch(() => writeExactJson(props.serverData.mods), reload)
   // Work that ended, also one that an earlier visit to the tab began, has changed the server.
   watch(
