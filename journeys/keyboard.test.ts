@@ -68,6 +68,16 @@ test('the keyboard leaves the code editor after Escape', async ({ app, agent }) 
 describe('in a plain browser', () => {
   test.override('mode', 'browser')
 
+  test('a button in a line of settings is read with the label of its line', async ({ app, agent }) => {
+    await app.openServer(agent.addServer().id, 'Settings')
+    const press = (name: string) =>
+      app.page.getByRole('button', { name, description: 'CPU Affinity Mask' }).click()
+    await press('Configure')
+    await app.press('Core 1')
+    await press('Reset')
+    await press('Configure')
+  })
+
   test('a link of the sidebar leads into its screen, and back to the next server', async ({ app, agent }) => {
     const { page } = app
     for (const id of ['east', 'west']) agent.addServer({ id })
