@@ -242,10 +242,7 @@ test('a catalogue of 50,000 finds by name and id, and collects each entry once',
   await catalogue.getByRole('button', { name: 'Add' }).nth(5).focus()
   const firstRow = () => catalogue.getByRole('listitem').first().textContent()
   const before = await firstRow()
-  await catalogue
-    .getByRole('list')
-    .locator('> [tabindex]')
-    .evaluate(list => (list.scrollTop = 80))
+  await catalogue.getByRole('list').evaluate(list => (list.scrollTop = 80))
   await expect.poll(firstRow).not.toBe(before)
   expect(await focused()).toBe('Add')
 
