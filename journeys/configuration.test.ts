@@ -166,6 +166,33 @@ test('an emptied number is a number again when it is typed anew, and long ones k
   expect(server.gameConfig.game).toMatchObject({ maxPlayers: 48, rcon: 'on', passwordAdmin: 'geheim' })
 })
 
+test('an entry far down a long list is edited, and the others are saved as they were', async ({
+  app,
+  agent,
+}) => {
+  const owner = 76561198000000001n
+  const mods = Array.from({ length: 400 }, (_, place) => ({
+    modId: `5${place}`,
+    name: `Mod ${place}`,
+    owner,
+  }))
+  const server = agent.addServer({ ...reforger, gameConfig: { game: { mods } } })
+  await app.openServer(server.id, 'Configuration')
+  await app.press('Raw')
+  const entry = (place: number) =>
+    app.page.getByRole('button', { name: `${place} {3}` }).locator('xpath=../..')
+  await app.page.getByText('name: Mod 300').evaluate(text => text.scrollIntoView())
+  await entry(300).getByLabel('name', { exact: true }).fill('Winter')
+  await app.page.getByRole('button', { name: 'Add Element' }).focus()
+  for (let stop = 0; stop < 2; stop++) await app.page.keyboard.press('Shift+Tab')
+  expect(await entry(399).locator(':focus').count()).toBe(1)
+  await app.press('Remove 398')
+  await app.press('Save')
+  await app.sees('Configuration saved successfully')
+  const expected = mods.with(300, { ...mods[300]!, name: 'Winter' }).toSpliced(398, 1)
+  expect(server.gameConfig).toEqual({ game: { mods: expected } })
+})
+
 test('a game without a form shows its file, with a port that only the settings change', async ({
   app,
   agent,
