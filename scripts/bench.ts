@@ -4,6 +4,7 @@ import { OutsideServices } from '../simulator/outside'
 import { StartFailure } from '../src/main/shell/startFailure'
 import { measureEvents, measureScrolling } from './bench/events'
 import { measureIdle } from './bench/idle'
+import { measureManyMods } from './bench/mods'
 import { compareRequests } from './bench/requests'
 import { measureStart } from './bench/start'
 import { measureTransfers } from './bench/transfers'
@@ -59,6 +60,14 @@ for (const [name, path, servers] of dashboards) {
   const longestMs = await measureScrolling(path, servers, outside)
   report(`Longest task while scrolling 1,200 cards of ${name}`, `${longestMs.toFixed(1)} ms`, 'below 50 ms')
 }
+
+const { tabMs, rawMs } = await measureManyMods(outside)
+report(
+  'Work to show the tab of 400 mods, on a page slowed six times',
+  `${Math.round(tabMs)} ms`,
+  'below 4000 ms',
+)
+report('The same for the raw view of their configuration', `${Math.round(rawMs)} ms`, 'below 1500 ms')
 
 const idleShare = await measureIdle(3, outside)
 report(

@@ -2,6 +2,7 @@ import type { Browser, Page } from 'playwright-core'
 import { startAgent } from '../../simulator/agent/agent'
 import type { OutsideServices } from '../../simulator/outside'
 import { openManager } from './manager'
+import { traceTasks } from './tasks'
 
 /** A longer trace of a flood would overflow, and lose which thread is whose. */
 const SECONDS = 5
@@ -82,27 +83,7 @@ async function usedBytes(page: Page) {
   return usedSize
 }
 
-/** Of the page's main thread, in processor time: what other programs take doesn't count. */
-async function longestTask(browser: Browser, page: Page): Promise<number> {
-  await browser.startTracing(page, { categories: ['toplevel', '__metadata'] })
-  await page.waitForTimeout(SECONDS * 1000)
-  const trace = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] }
-  const isMain = (event: TraceEvent) => event.name === 'thread_name' && event.args?.name === 'CrRendererMain'
-  const mainThreads = new Set(trace.traceEvents.filter(isMain).map(threadOf))
-  const tasks = trace.traceEvents.filter(event => event.tdur && mainThreads.has(threadOf(event)))
-  if (tasks.length === 0) throw new Error('The trace shows no task of the page')
-  return tasks.reduce((longest, task) => Math.max(longest, task.tdur!), 0) / 1000
-}
-
-interface TraceEvent {
-  name: string
-  pid: number
-  tid: number
-  /** Processor time in microseconds. */
-  tdur?: number
-  args?: { name?: string }
-}
-
-function threadOf({ pid, tid }: TraceEvent) {
-  return `${pid}/${tid}`
+async function longestTask(browser: Browser, page: Page) {
+  const tasks = await traceTasks(browser, page, () => page.waitForTimeout(SECONDS * 1000))
+  return tasks.reduce((longest, ms) => Math.max(longest, ms), 0)
 }

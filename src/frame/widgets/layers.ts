@@ -27,7 +27,8 @@ const TYPED_INTO =
   'textarea, select, input:not([type="checkbox"], [type="radio"], [type="range"]), [role="textbox"]'
 const STOPS = `a[href], button:enabled, ${FIELDS}, [tabindex]:not([tabindex="-1"])`
 
-const stopsIn = (box: HTMLElement, selector: string) =>
+/** What the Tab key stops at. */
+export const stopsIn = (box: Element, selector = STOPS) =>
   [...box.querySelectorAll<HTMLElement>(selector)].filter(stop =>
     stop.checkVisibility({ visibilityProperty: true }),
   )

@@ -1,0 +1,34 @@
+import { nextTick, ref } from 'vue'
+import { stopsIn } from './layers'
+
+/**
+ * For an entry of a long list that is drawn once it comes near what is in sight, if it `isFar`. Until then an element
+ * with its text stands for it, which a search in the page finds. Give that `standIn`, and a box that holds nothing else.
+ */
+export function useStandIn(isFar: boolean) {
+  const isDrawn = ref(!isFar || !CSS.supports('content-visibility', 'auto'))
+
+  function noteSight({ skipped }: ContentVisibilityAutoStateChangeEvent) {
+    if (!skipped) isDrawn.value = true
+  }
+
+  /** The Tab key can be faster than what comes near. */
+  async function passFocus({ target, relatedTarget: from }: FocusEvent) {
+    const box = (target as Element).parentElement!
+    const isFromBelow =
+      from instanceof Node && box.compareDocumentPosition(from) & Node.DOCUMENT_POSITION_FOLLOWING
+    isDrawn.value = true
+    await nextTick()
+    stopsIn(box)
+      .at(isFromBelow ? -1 : 0)
+      ?.focus()
+  }
+
+  const standIn = {
+    style: { contentVisibility: 'auto' } as const,
+    tabindex: 0,
+    onContentvisibilityautostatechange: noteSight,
+    onFocus: passFocus,
+  }
+  return { isDrawn, standIn }
+}
