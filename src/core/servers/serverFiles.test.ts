@@ -32,6 +32,11 @@ it.each<[string, Separator, string?]>([
   expect(movedDeployment(text, 'abc', 'new', separator)).toBe(moved)
 })
 
+it('looks through a long run of blanks at once', () => {
+  const blanks = ' '.repeat(200_000)
+  expect(movedDeployment(`-x${blanks}deployments/abc${blanks}`, 'abc', 'new', '/')).toContain('/new')
+})
+
 it('reads lists, and what an agent tells about files', () => {
   const paths = (parameters: unknown) => readListing(parameters, { root: 'logs' }).map(({ path }) => path)
   expect(paths({ files: ['a.log', { name: 'b.log' }, { path: 'logs/c.log' }, null] })).toEqual([

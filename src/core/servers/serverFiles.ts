@@ -55,8 +55,8 @@ export const movedPath = (path: string, from: string, to: string, separator: Sep
  */
 export const movedDeployment = (text: string, from: string, to: string, separator: Separator) =>
   text.replace(
-    // The look back before the blanks spares the page a new try at each of many.
-    /(?<=^|[\\/"'=]|(?:^|\s)-[\w-]+\s+)(deployments[\\/]+)([^\\/"']+?)(?=[\\/"']|(?<!\s)(?:\s+-|\s*$))/gi,
+    // The first look ahead, and the look back before the blanks, spare the page a new try at each of many.
+    /(?=deployments)(?<=^|[\\/"'=]|(?:^|\s)-[\w-]+\s+)(deployments[\\/]+)([^\\/"']+?)(?=[\\/"']|(?<!\s)(?:\s+-|\s*$))/gi,
     (path, parent: string, id: string) => (isSameName(id, from, separator) ? parent + to : path),
   )
 
