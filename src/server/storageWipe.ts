@@ -21,7 +21,7 @@ export interface StorageWipe {
 
 /** Brings the date of a one-time wipe into the form that agents take. */
 export function normalizeStorageWipeSchedule(wipe: StorageWipe) {
-  if (wipe.cron === false && wipe.schedule) wipe.schedule = normalizeOneTimeSchedule(wipe.schedule)
+  if (!wipe.cron && wipe.schedule) wipe.schedule = normalizeOneTimeSchedule(wipe.schedule)
 }
 
 /** The schedule as an operator reads it: a cron expression as it is, a date in words. */

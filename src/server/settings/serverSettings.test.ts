@@ -95,7 +95,12 @@ it.each<[string, ServerRecord, Partial<SettingsContext>, object]>([
       process: { try_interactive_execution: 1, streaming: { enabled: 1 } } as never,
       environment: { eligible_for_update: 0 as never },
       features: {
-        storage_wipe: { preprocessing: { create_backup: 0 }, postprocessing: { start_server: 1 } },
+        storage_wipe: {
+          cron: 0,
+          schedule: '2027-01-01 04:00:00',
+          preprocessing: { create_backup: 0 },
+          postprocessing: { start_server: 1 },
+        },
       },
     },
     { features: { InteractiveProcess: true, ServerStreamingType: 2 } },
@@ -104,7 +109,11 @@ it.each<[string, ServerRecord, Partial<SettingsContext>, object]>([
       streaming: { enabled: true },
       eligible_for_update: false,
       features: {
-        storage_wipe: { preprocessing: { create_backup: false }, postprocessing: { start_server: true } },
+        storage_wipe: {
+          schedule: '2027-01-01T04:00',
+          preprocessing: { create_backup: false },
+          postprocessing: { start_server: true },
+        },
       },
     },
   ],
