@@ -106,4 +106,9 @@ test("a title's mods are compared with the workshop, which answers later", async
   await app.sees('Old maps could not be rebuilt')
   await app.page.keyboard.press('Escape')
   await app.missesText('Old maps')
+
+  await app.openAgent('mods/steam/dayz_pc')
+  await app.sees('Old maps')
+  await app.openAgent('mods/steam/squad') // from address to address
+  await app.sees(/does not support modding/)
 })

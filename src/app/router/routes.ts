@@ -22,7 +22,7 @@ export type RouteGuard = (
 
 const parameter = (route: { params: RouteParamsGeneric }, name: string) => String(route.params[name] ?? '')
 
-/** A screen of one agent; it gets the agent's label and is made anew for another agent. */
+/** A screen of one agent; it gets the agent's label and is made anew for another agent, or whatever else its path names. */
 const agentScreen = (
   path: string,
   name: string,
@@ -34,7 +34,7 @@ const agentScreen = (
     name,
     component,
     props: (route: RouteLocationNormalized) => ({ label: parameter(route, 'label') }),
-    meta: { beforeResolve, identity: route => parameter(route, 'label') },
+    meta: { beforeResolve, identity: route => Object.values(route.params).join('\n') },
   }) as RouteRecordRaw
 
 /** Addresses of earlier versions that are tabs of the agent's settings now. */
