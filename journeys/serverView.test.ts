@@ -335,8 +335,14 @@ test.for([
     const runtime_since = goTime(new Date(Date.now() - 200_000))
     Object.assign(dayz.record, { internal_state, runtime_since })
     dayz.publishMetrics()
+    const warning = app.page.getByText('The server might not be properly starting')
     await app.sees('3 minutes')
-    expect(await app.page.getByText('The server might not be properly starting').count()).toBe(0)
+    expect(await warning.count()).toBe(0)
+    await app.open('/home') // and back while it still comes up
+    await app.missesText('3 minutes')
+    await app.openServer(dayz.id)
+    await app.sees('3 minutes')
+    expect(await warning.count()).toBe(0)
   },
 )
 

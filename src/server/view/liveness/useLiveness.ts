@@ -1,4 +1,5 @@
-import { computed, effectScope, ref, shallowRef, watch } from 'vue'
+import { computed, effectScope, shallowReactive, shallowRef, watch } from 'vue'
+import { keyOfServer } from '@/core/servers/keyOfServer'
 import type { LiveServer } from '@/core/servers/liveServers'
 import { getFeatureConfig } from '@/core/titles/titles'
 import { useLatest } from '@/core/asking/useLatest'
@@ -11,13 +12,16 @@ import { seemsStuck } from './liveness'
 const LOOK_MS = 5_000
 const USUAL_SEARCH_MS = 30_000
 
+/** When a view has seen its server start, by `keyOfServer`: an operator may leave it meanwhile and come back. */
+const startsSeen = shallowReactive(new Map<string, number>())
+
 /** Whether a running server came up, and what is found about it if it didn't. */
 export function useLiveness(live: LiveServer) {
   const { agent, server } = live
   const now = useNow(LOOK_MS)
   const record = computed(() => live.record!)
-  const startSeenAt = ref<number>()
-  const isStuck = computed(() => seemsStuck(record.value, live.hasFigures, now.value, startSeenAt.value))
+  const key = keyOfServer(agent, server)
+  const isStuck = computed(() => seemsStuck(record.value, live.hasFigures, now.value, startsSeen.get(key)))
   /** A game that answers hasn't crashed, and its files can be long. */
   const isSearched = computed(
     () => isStuck.value && live.meta.status !== true && (live.wasAsked || live.isMute),
@@ -58,7 +62,7 @@ export function useLiveness(live: LiveServer) {
     () => record.value.state === 'server.running',
     isRunning => {
       if (isRunning) {
-        startSeenAt.value = Date.now()
+        startsSeen.set(key, Date.now())
         return
       }
       ask() // what is still being read concerns the run that is over
