@@ -118,6 +118,9 @@ test('a double click leaves open what its first click has opened', async ({ app,
   await app.openServer(server.id, 'Settings')
   await button(app, 'Update Behaviour').dblclick()
   expect(await button(app, 'Update Behaviour').getAttribute('aria-expanded')).toBe('true')
+  await button(app, 'Start').dblclick()
+  await button(app, 'Stop').waitFor()
+  expect(await app.page.evaluate(() => `${getSelection()}`)).toBe('')
 })
 
 test('a double click beside a drawer only closes it', async ({ app, agent }) => {
