@@ -31,11 +31,14 @@ it('reads every player, also from a database that kept a log', async () => {
 it('answers false for anything else', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const endless =
-    'CREATE VIEW players AS WITH RECURSIVE n(UID) AS (SELECT 1 UNION ALL SELECT 1 FROM n) SELECT * FROM n'
+    'AS WITH RECURSIVE n(rowid, UID) AS (SELECT 1, 1 UNION ALL SELECT 1, 1 FROM n) SELECT * FROM n'
   const files = [
     Buffer.from('no database'),
     await createDatabase('CREATE TABLE Other (a)'),
-    await createDatabase(endless),
+    await createDatabase(`CREATE VIEW players ${endless}`),
+    await createDatabase(
+      `CREATE VIEW others ${endless}; CREATE VIRTUAL TABLE Players USING fts4(content="others", UID)`,
+    ),
   ]
   for (const file of files) expect(await readPlayersDatabase(file.toString('base64'))).toBe(false)
 })

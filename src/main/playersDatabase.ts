@@ -1,10 +1,15 @@
+import { runInNewContext } from 'node:vm'
 import type { PlayersDatabase } from '@/bridge/channels'
 import { parseCharacter } from '@/bridge/dayzCharacter'
+import { SECOND } from './time'
 
 type Row = Record<string, string | number | Uint8Array | null>
 
 /** Bytes 18 and 19 of an SQLite file; 2 means that a log beside the file belongs to it. */
 const JOURNAL_MODE = { offset: 18, length: 2, withoutLog: 1 }
+
+/** The whole host waits meanwhile, and a file can be made to go on for ever in more ways than can be looked for. */
+const READ_TIMEOUT_MS = 10 * SECOND
 
 /**
  * Reads all players of a DayZ players database. With a `diagnosticUid` the log tells what that player's blob
@@ -31,18 +36,23 @@ async function readPlayers(file: Buffer): Promise<Row[]> {
   file.fill(JOURNAL_MODE.withoutLog, JOURNAL_MODE.offset, JOURNAL_MODE.offset + JOURNAL_MODE.length)
 
   const { default: initSqlJs } = await import('sql.js/dist/sql-wasm-inline.js')
-  const database = new (await initSqlJs()).Database(file)
-  try {
-    // A view can go on for ever, and the game makes none.
-    if (database.exec("SELECT 1 FROM sqlite_master WHERE type = 'view' AND name LIKE 'Players'").length)
-      throw new Error('"Players" is no table')
-    const players = database.prepare('SELECT * FROM Players')
-    const rows: Row[] = []
-    while (players.step()) rows.push(players.getAsObject())
-    return rows
-  } finally {
-    database.close()
+  const { Database } = await initSqlJs()
+
+  function read() {
+    const database = new Database(file)
+    try {
+      // A view can go on for ever, as can a virtual table, and the game makes none.
+      const kind = "SELECT 1 FROM pragma_table_list WHERE name LIKE 'Players' AND type <> 'table'"
+      if (database.exec(kind).length) throw new Error('"Players" is no table')
+      const players = database.prepare('SELECT * FROM Players')
+      const rows: Row[] = []
+      while (players.step()) rows.push(players.getAsObject())
+      return rows
+    } finally {
+      database.close()
+    }
   }
+  return runInNewContext('read()', { read }, { timeout: READ_TIMEOUT_MS })
 }
 
 function logCharacter(data: unknown) {
