@@ -39,6 +39,15 @@ it('keeps what is shown when reading it again fails, and says each reason once',
   ])
 })
 
+it('shows no number in place of a list', async () => {
+  const { content, failure, load } = useLoad(
+    async (): Promise<Reply> => ({ status: 'ok', rows: 1e9 }),
+    ({ rows }) => rows,
+  )
+  await load()
+  expect([content.value, failure.value?.error]).toEqual([undefined, 'unreadable'])
+})
+
 it('asks again until an agent that is away or too slow answers, and says so once', async () => {
   vi.useFakeTimers()
   notificationService.clear()

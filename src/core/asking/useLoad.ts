@@ -37,7 +37,8 @@ export function useLoad<Reply extends { status: 'ok' }, Content, Question extend
     isLoading.value = false
 
     const found = reply.status === 'ok' ? read(() => contentOf(reply, ...question)) : undefined
-    const isRead = found !== undefined && found !== null
+    // The page would draw a number in place of a list as so many lines, and halt.
+    const isRead = found !== undefined && found !== null && typeof found !== 'number'
     // Some commands change something, but not those that are sent to read.
     const now = reply.status === 'error' ? { ...reply, mayBeDone: undefined } : unreadable
     const isNews = repeats.noteReply(isRead ? { status: 'ok' } : now, () => load(...question))
