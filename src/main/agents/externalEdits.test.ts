@@ -152,7 +152,7 @@ describe('paths from the page', () => {
 })
 
 describe('a folder on Windows', () => {
-  it.each(['server.cfg.lnk', 'mods/Server.cfg.URL. '])(
+  it.each(['server.cfg.lnk', 'mods/Server.cfg.URL. ', 'server.cfg.{3050F4D8-98B5-11CF-BB82-00AA00BDCE0B}'])(
     'takes no %s, which would look like settings',
     async path => {
       edits = startManager('win32')

@@ -25,13 +25,16 @@ const SOURCE_TYPES = list('py pyw rb rbw pl php lua tcl ahk au3 groovy')
 /** How programs begin that bear another name or none. */
 const PROGRAM_STARTS = ['MZ', '\x7fELF', '#!', '[Desktop Entry]']
 
+/** In place of a type, Windows takes the number of a program in its registry, and hides that as well. */
+const CLASS_ID = /\.\{[\da-f-]+\}$/
+
 function isOneOf(types: string[], path: string) {
   // Windows ignores dots and blanks at the end, opens "a.bat::$DATA" as "a.bat", and runs ".bat".
   const names = basename(path)
     .toLowerCase()
     .split(':')
     .map(name => name.replace(/[. ]+$/, ''))
-  return names.some(name => types.some(type => name.endsWith(`.${type}`)))
+  return names.some(name => CLASS_ID.test(name) || types.some(type => name.endsWith(`.${type}`)))
 }
 
 /** Whether the file is a link or program that looks like another file in its folder. */
