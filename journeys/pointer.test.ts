@@ -87,6 +87,21 @@ test('a line counts as dragged when the list has scrolled under the pointer', as
   expect(server.record.mods![15]!.folder).toBe('@Mod5.')
 })
 
+test('a press on a line that is still to be drawn chooses none of its buttons', async ({ app, agent }) => {
+  const mods = Array.from({ length: 60 }, (_, level) => ({ mod_id: level, folder: `@Mod${level}.`, level }))
+  const server = agent.addServer({ title: 'dayz_pc', record: { mods } })
+  await app.openServer(server.id, 'Mods')
+  // As on a slow computer, where a line is in sight before the page hears of it.
+  await app.page.evaluate(() =>
+    addEventListener('contentvisibilityautostatechange', event => event.stopPropagation(), true),
+  )
+  await mod(app, '@Mod59.').click()
+  const focused = mod(app, '@Mod59.').locator(':focus')
+  expect(await focused.count()).toBe(0) // the space bar would press it
+  await app.page.keyboard.press('Tab')
+  await focused.waitFor()
+})
+
 test('a double click leaves open what its first click has opened', async ({ app, agent }) => {
   const server = agent.addServer({ title: 'dayz_pc', files: { 'keys/a.key': '', 'motd.txt': '' } })
   await app.openAgent()

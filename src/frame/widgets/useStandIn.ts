@@ -25,7 +25,8 @@ export function useStandIn(isFar: boolean) {
   }
 
   const standIn = {
-    style: { contentVisibility: 'auto' } as const,
+    // A press is for the line: the focus would go on to a button, and the space bar press that.
+    style: { contentVisibility: 'auto', pointerEvents: 'none' } as const,
     tabindex: 0,
     onContentvisibilityautostatechange: noteSight,
     onFocus: passFocus,
