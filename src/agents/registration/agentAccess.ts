@@ -23,7 +23,7 @@ export interface FailedTest {
   fault?: 'connection' | 'authentication'
   text: TextKey
   /** The root of the agent's HTTP side, when it shows another key than before. */
-  renewedAt?: string
+  renewedKeyUrl?: string
 }
 
 type AccessTest = { url: string } | FailedTest
@@ -69,7 +69,7 @@ async function findAgent(
     const statusURL = statusUrlOf(address)
     const { ok, reason } = await probeAgentStatus(statusURL)
     if (ok) return { url, statusURL }
-    if (reason === 'key_changed') return { text: 'agents.reachability.key_changed', renewedAt: statusURL }
+    if (reason === 'key_changed') return { text: 'agents.reachability.key_changed', renewedKeyUrl: statusURL }
     if (reason === 'tls') failure = { text: 'agents.reachability.tls' }
   }
   return failure
