@@ -330,7 +330,8 @@ describe('with the firewall of a Linux host', () => {
     await app.rowWith('Night watch').press('Delete')
     const list = agent.hold('firewall_list')
     await app.within('Delete Firewall Rule').press('Confirm Delete')
-    await app.page.locator('.panel-head .spinner').waitFor() // some firewalls take long, and the rule still stands there
+    // Some firewalls take long, and the rule still stands there.
+    await app.page.locator('.panel-head .spinner').waitFor()
     list.release()
     await app.missesText('Night watch')
     expect(agent.firewallRules).toHaveLength(1)

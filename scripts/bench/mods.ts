@@ -9,7 +9,7 @@ const SLOWED_BY = 6
 /** For what the page still does after the last mod has come. */
 const SETTLE_MS = 2_000
 
-/** What the page works, in ms on a slow computer, to show the mods of a server: in its mods tab, and in the raw view. */
+/** How long a slow computer works, in ms, to show the mods of a server: in its mods tab, and in the raw view. */
 export async function measureManyMods(outside: OutsideServices) {
   const agent = await startAgent()
   const numbers = Array.from({ length: COUNT }, (_, number) => number)

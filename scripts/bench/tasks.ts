@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core'
 
-/** How long each task of the page's main thread takes during `work`, in ms of processor time: other programs don't count. */
+/** How long each task of the page's main thread takes during `work`, in ms of its own processor time. */
 export async function traceTasks(browser: Browser, page: Page, work: () => Promise<unknown>) {
   await browser.startTracing(page, { categories: ['toplevel', '__metadata'] })
   await work()

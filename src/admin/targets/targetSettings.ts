@@ -43,8 +43,9 @@ export function targetChanges(form: TargetForm, target: BackupTarget): Partial<B
   )
 }
 
-/** The endpoint without what every address of its kind has. The look back spares a new try at each of many slashes. */
+/** The endpoint without what every address of its kind has. */
 export const endpointHostLabel = (endpoint = '') =>
+  // Without the look back, the search would begin anew at each of many slashes.
   endpoint.replace(/^https?:\/\//i, '').replace(/(?<!\/)\/+$/, '')
 
 /** How the agent found the target lately, or just now. */

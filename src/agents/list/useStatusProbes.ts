@@ -13,7 +13,7 @@ async function probeStatus(connection: AgentConnection) {
   const { ok, reason, payload } = await probeAgentStatus(connection.statusURL)
   if (ok) {
     connection.agentStatus = payload
-    // That it refused a sign-in stands.
+    // An agent that is reached, but has refused a sign-in, still shows why.
     if (!connection.isConnected) connection.reachabilityReason = connection.signInFailure
   } else if (!connection.isConnected) {
     connection.reachabilityReason = reason

@@ -28,7 +28,7 @@ router.onError((cause, to, from) => {
   tellNotLoaded()
   resumeTourHook(to, from)
 })
-// Also of a part of a screen, such as a tab.
+// The code of a part of a screen, such as a tab, could not be loaded.
 addEventListener('vite:preloadError', tellNotLoaded)
 
 /** Before there are texts it is the first screen, in whose place the page says so. */

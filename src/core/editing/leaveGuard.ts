@@ -76,8 +76,8 @@ function guard(entry: Edits) {
 let typedIn: EventTarget | null = null
 
 /**
- * Makes it count, as if the field had been left. The field keeps the focus, because the operator may yet stay: some fields
- * save or close when they lose it.
+ * Makes it count, as if the field had been left. The field keeps the focus, because the operator may yet stay: some
+ * fields save or close when they lose it.
  */
 export function countTyped(within: Node | null = document) {
   if (typedIn && typedIn === document.activeElement && within?.contains(document.activeElement))

@@ -54,7 +54,7 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
       return { status: 'ok' }
     if (isWorkedOn(reply.server)) continue // it may still be at it
     if (isLost) return lost
-    // A late "ok" is no news of a server that isn't as it was to be.
+    // The server isn't as it was to be: a late refusal says why, while a late "ok" is out of date.
     if (late?.status === 'error') return late
     if (awakeMs() >= reasonBy) return answer
   }

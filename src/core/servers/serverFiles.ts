@@ -50,12 +50,12 @@ export const movedPath = (path: string, from: string, to: string, separator: Sep
   isWithin(path, from, separator) ? to + path.slice(from.length) : path
 
 /**
- * The agent keeps each server in a folder of its id: a text with paths into one, as they read for another server. In launch
- * parameters a path may also follow the name of one after a blank.
+ * The agent keeps each server in a folder of its id: a text with paths into one, as they read for another server. In
+ * launch parameters a path may also follow the name of one after a blank.
  */
 export const movedDeployment = (text: string, from: string, to: string, separator: Separator) =>
   text.replace(
-    // The first look ahead, and the look back before the blanks, spare the page a new try at each of many.
+    // Without the first look ahead, and the look back before the blanks, the search would begin anew at each of many.
     /(?=deployments)(?<=^|[\\/"'=]|(?:^|\s)-[\w-]+\s+)(deployments[\\/]+)([^\\/"']+?)(?=[\\/"']|(?<!\s)(?:\s+-|\s*$))/gi,
     (path, parent: string, id: string) => (isSameName(id, from, separator) ? parent + to : path),
   )

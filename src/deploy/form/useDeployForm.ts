@@ -33,7 +33,7 @@ interface Check<Fault> {
   state?: 'checking' | 'done' | 'failed'
   fault?: Fault
   failure?: Failure
-  /** That is occupied. */
+  /** The one that is occupied. */
   port?: number | null
 }
 

@@ -71,7 +71,7 @@ function answerPress(event: PointerEvent) {
   if (!top.keepsFocus || !isSettling(event)) top.onPressOutside?.(event)
 }
 
-/** Nor does it move the focus. A click of its own is answered at once, and so is every key. */
+/** The focus stays where it is, too. A click that follows no other one is answered at once, and so is every key. */
 function dropSecondClick(event: MouseEvent) {
   if (event.type === 'mousedown' && event.detail < 2) firstDownAt = event.timeStamp
   if (event.detail < 2 || firstDownAt > changedAt || !isSettling(event) || isAboveLayers(event)) return

@@ -44,7 +44,7 @@ export function beginDrag(event: DragEvent, text = ''): boolean {
     pressed?.dispatchEvent(new MouseEvent('click', event)) // with the keys that are held down
     line.addEventListener('click', takeSecondClick, { capture: true, once: true })
 
-    /** After a slip, the browser takes the second click of a double one for a first, which would close what has opened. */
+    /** After a slip, the browser takes the second click for another first one, which would close what has opened. */
     function takeSecondClick(next: MouseEvent) {
       const target = next.target as Element
       if (!isSlip(next) || next.timeStamp - end.timeStamp > PRESS_MS || target.closest(CONTROLS)) return

@@ -47,8 +47,8 @@ export function useMarkedLines<Line>(box: Readonly<Ref<HTMLElement | null>>, lin
   }
 
   /**
-   * As long as nothing is marked, the browser begins at the place of the press, and loses that beginning if new lines have
-   * moved another one there. From a letter that is marked it goes on.
+   * As long as nothing is marked, the browser begins at the place of the press, and loses that beginning if new lines
+   * have moved another one there. From a letter that is marked it goes on.
    */
   function keepMarking({ buttons }: PointerEvent) {
     const selection = getSelection()

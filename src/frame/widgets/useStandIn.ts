@@ -3,7 +3,7 @@ import { stopsIn } from './layers'
 
 /**
  * For an entry of a long list that is drawn once it comes near what is in sight, if it `isFar`. Until then an element
- * with its text stands for it, which a search in the page finds. Give that `standIn`, and a box that holds nothing else.
+ * with its text stands for it, which a search in the page finds. Bind `standIn` to it, in a box of its own.
  */
 export function useStandIn(isFar: boolean) {
   const isDrawn = ref(!isFar || !CSS.supports('content-visibility', 'auto'))
@@ -12,7 +12,7 @@ export function useStandIn(isFar: boolean) {
     if (!skipped) isDrawn.value = true
   }
 
-  /** The Tab key can be faster than what comes near. */
+  /** The Tab key can reach the stand-in before the entry is drawn: then the focus goes on into the entry. */
   async function passFocus({ target, relatedTarget: from }: FocusEvent) {
     const box = (target as Element).parentElement!
     const isFromBelow =

@@ -85,7 +85,7 @@ function runInPage(
     return { $blob: lastId, size: blob.size }
   }
 
-  /** Copies plain data, with references in place of bytes. No name of its own can pass for one: it gets another "$". */
+  /** Copies plain data, with references in place of bytes. A name that begins like theirs gets another "$" in front. */
   function pack(value: unknown): unknown {
     if (value instanceof Blob) return keepBlob(value)
     if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) {

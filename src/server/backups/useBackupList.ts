@@ -65,7 +65,7 @@ export function useBackupList(agent: string, server: string, filter: () => Filte
     isFiltered.value = since !== undefined
     if (found.total !== undefined && found.total !== '')
       totalCount.value = Number.parseInt(String(found.total), 10) || 0
-    else if (place !== location.value) totalCount.value = 0 // the former place's says nothing of this one
+    else if (place !== location.value) totalCount.value = 0 // the count of the former place says nothing
     location.value = place
     if (found.next) cursors.set(number + 1, found.next)
     hasNext.value = isFiltered.value

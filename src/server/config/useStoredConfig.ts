@@ -63,5 +63,5 @@ export function useStoredConfig(
   return { config, saved, failure, hasChanges, load, save }
 }
 
-/** Also in the order of the members. */
+/** Whether both would be stored as the same text: the order of their members counts, too. */
 const isSame = (one: unknown, other: unknown) => writeExactJson(one) === writeExactJson(other)

@@ -26,7 +26,7 @@ function profileParameter(parameters: string[]): string | undefined {
   return undefined
 }
 
-// The look back spares the page a new try at each sign of a long run.
+// Without the look back, the search would begin anew at each of many blanks.
 const withoutQuotes = (path: string) => path.trim().replace(/^["'\s]+|(?<!["'\s])["'\s]+$/g, '')
 
 /** Each start of the game makes a folder, such as "logs_2024-05-02_08-00-00"; some write beside these folders. */

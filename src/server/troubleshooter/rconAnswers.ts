@@ -4,9 +4,9 @@ const COMMANDS = ['version', 'commands'] as const
 type TestCommand = (typeof COMMANDS)[number]
 
 /**
- * The answers to the test commands, of which `first` was sent first: what stands before it is older. A console doesn't say
- * what it answers, so an answer belongs to the command before it; a command that follows another one at once has taken its
- * turn.
+ * The answers to the test commands. `first` is the one that was sent first: what stands before it is older. A console
+ * doesn't say what it answers, so an answer belongs to the command before it; a command that follows another one at
+ * once has taken its turn.
  */
 export function findRconAnswers(
   log: readonly RconLogEntry[],

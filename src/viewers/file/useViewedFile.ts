@@ -23,7 +23,7 @@ import { PLACEHOLDER } from './viewerContract'
 const MB = 1024 ** 2
 /** Larger files are read only when the operator says so. */
 const ASK_FROM_BYTES = 20 * MB
-/** Nor can the operator have these read: the page couldn't hold them. */
+/** Larger ones are never read, whatever the operator says: the page couldn't hold them. */
 const NEVER_FROM_BYTES = 300 * MB
 /** Larger texts don't fit into a request. */
 const UPLOAD_FROM_BYTES = 600 * 1024

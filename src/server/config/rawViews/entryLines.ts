@@ -1,7 +1,7 @@
 import { isPlainObject } from '@/core/values/isPlainObject'
 import { escapeLineBreaks } from '../configValues'
 
-/** What stands in the lines of an entry: its own, those of all that lies in it, and an empty one for each form below. */
+/** The lines of an entry as text: its own, those of all that lies in it, and an empty one for each form below. */
 export function entryLines(
   key: string | number,
   value: unknown,

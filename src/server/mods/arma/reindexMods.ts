@@ -10,7 +10,7 @@ import { isPlainObject } from '@/core/values/isPlainObject'
 import { tellEnd } from '../core/modWork'
 import { readArmaMods, type ArmaModEntry } from './armaMods'
 
-/** Then the next one would most likely be lost too. */
+/** After so many, the next mod would most likely be lost too, and the rest stays as it is. */
 const MOST_FAILURES_IN_A_ROW = 2
 
 /**
