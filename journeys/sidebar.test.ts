@@ -208,18 +208,19 @@ describe('with the console output of agents', () => {
     await app.sees('line 10001')
     await mouse.move(start.x, start.y - 20, { steps: 3 })
     await mouse.wheel(0, -1_600)
-    await app.page.getByText('line 9885').waitFor()
-    const end = (await app.page.getByText('line 9885').boundingBox())!
+    // Not near the edge, where the list would scroll on under the held button.
+    await app.page.getByText('line 9892').waitFor()
+    const end = (await app.page.getByText('line 9892').boundingBox())!
     await mouse.move(end.x, end.y + 8, { steps: 3 })
     await mouse.up()
 
     print(100)
-    await mouse.wheel(0, 5_000)
-    await app.page.getByText('line 10100').waitFor()
+    const scrollToLast = () => mouse.wheel(0, 5_000).then(() => app.page.getByText('line 10100').isVisible())
+    await expect.poll(scrollToLast).toBe(true) // the lines may come after the wheel has turned
     await keyboard.press('ControlOrMeta+C')
     await app.field('Request').focus()
     await keyboard.press('ControlOrMeta+V')
-    const lines = Array.from({ length: 110 }, (_, at) => `line ${9885 + at}`)
+    const lines = Array.from({ length: 103 }, (_, at) => `line ${9892 + at}`)
     expect((await app.field('Request').inputValue()).trim()).toBe(lines.join(' '))
   })
 })
