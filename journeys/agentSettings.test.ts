@@ -86,7 +86,6 @@ test('a script gets the argument that was typed last, too', async ({ app, agent 
   const task = app.within('clean.sh')
   await task.sees('By your clock, this time is over.')
   await task.press(/^Date and time/)
-  await page.locator('.calendar :focus').waitFor() // it takes the focus when it comes
   await page.getByLabel('Hour').fill('')
   await page.keyboard.type('20') // the clocks skip two o'clock on this day
   await task.sees('Mar 31, 2024 20:00')
