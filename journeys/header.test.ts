@@ -223,4 +223,15 @@ describe('with a second agent whose host is off', () => {
     expect(app.page.url()).toContain(`/agent/${AGENT}`)
     await app.missesText('Connection lost.')
   })
+
+  test('whoever goes on while its screen is awaited stays there', async ({ app }) => {
+    await app.sees('silent')
+    await app.page.clock.install()
+    const failure = app.page.waitForEvent('console', log => log.text().includes('failed to become ready'))
+    await app.open('/agent/silent')
+    await app.open('/control-center')
+    await app.page.clock.runFor(30_000)
+    await failure
+    await app.sees('Connect to agents to manage servers from the Control Center')
+  })
 })

@@ -57,11 +57,14 @@ export async function pinLockGuard(): Promise<NavigationGuardReturn> {
   })
 }
 
+/** Where the operator has wanted to go last. */
+let newest: Route | undefined
 /** A guard that leads elsewhere starts a new navigation, for which the answer still holds. */
 let hasAgreedToLeave = false
 
 /** Asks for edits that would be lost, before any other guard has changed something. */
 export async function leaveGuard(to: Route, from: Route): Promise<NavigationGuardReturn> {
+  newest = to
   if (hasAgreedToLeave || screenIdentity(to) === screenIdentity(from)) return
   hasAgreedToLeave = await mayLeave()
   return hasAgreedToLeave
@@ -89,7 +92,8 @@ export async function agentReadyGuard(to: Route, from: Route): Promise<Navigatio
   console.log(`[ROUTER] Waiting for agent "${agent}" to become ready...`)
   if (await becomesReady(agent)) return
   if (manager.agent === agent) manager.setAgent(former)
-  return HOME
+  // The router would lead there also whoever has gone on elsewhere meanwhile.
+  return to === newest ? HOME : undefined
 }
 
 async function becomesReady(agent: string) {
