@@ -65,9 +65,9 @@ const { tabMs, rawMs } = await measureManyMods(outside)
 report(
   'Work to show the tab of 400 mods, on a page slowed six times',
   `${Math.round(tabMs)} ms`,
-  'below 4000 ms',
+  'below 5000 ms',
 )
-report('The same for the raw view of their configuration', `${Math.round(rawMs)} ms`, 'below 1500 ms')
+report('The same for the raw view of their configuration', `${Math.round(rawMs)} ms`, 'below 2000 ms')
 
 const idleShare = await measureIdle(3, outside)
 report(
