@@ -1,5 +1,4 @@
 import type { RouteLocationNormalized, RouteParamsGeneric, RouteRecordRaw } from 'vue-router'
-import { keyOfServer } from '@/core/servers/keyOfServer'
 import PageNotFound from './PageNotFound.vue'
 import { leadToFirstPage, requireKnownAgent } from './guards'
 
@@ -8,8 +7,6 @@ declare module 'vue-router' {
     /** The screen stands alone, without the sidebar. */
     hideLayout?: boolean
     beforeResolve?: RouteGuard
-    /** The screen's identity: another text means a new screen instead of a reused one. */
-    identity?: (route: RouteLocationNormalized) => string
   }
 }
 
@@ -22,7 +19,7 @@ export type RouteGuard = (
 
 const parameter = (route: { params: RouteParamsGeneric }, name: string) => String(route.params[name] ?? '')
 
-/** A screen of one agent; it gets the agent's label and is made anew for another agent, or whatever else its path names. */
+/** A screen of one agent; it gets the agent's label. */
 const agentScreen = (
   path: string,
   name: string,
@@ -34,7 +31,7 @@ const agentScreen = (
     name,
     component,
     props: (route: RouteLocationNormalized) => ({ label: parameter(route, 'label') }),
-    meta: { beforeResolve, identity: route => Object.values(route.params).join('\n') },
+    meta: { beforeResolve },
   }) as RouteRecordRaw
 
 /** Addresses of earlier versions that are tabs of the agent's settings now. */
@@ -77,7 +74,6 @@ export const routes: RouteRecordRaw[] = [
     name: 'agent_update',
     component: () => import('@/agents/registration/AgentUpdate.vue'),
     props: true,
-    meta: { identity: route => parameter(route, 'label') },
   },
   movedToSettings('/agents/:label/debug/steam', 'agent_steam'),
   {
@@ -95,10 +91,7 @@ export const routes: RouteRecordRaw[] = [
     name: 'agent_application_instance',
     component: () => import('@/deploy/applications/ApplicationInstance.vue'),
     props: true,
-    meta: {
-      beforeResolve: requireKnownAgent,
-      identity: route => `${parameter(route, 'label')}\n${parameter(route, 'instanceId')}`,
-    },
+    meta: { beforeResolve: requireKnownAgent },
   },
   agentScreen('/settings', 'agent_settings', () => import('@/admin/settings/AgentSettings.vue')),
   movedToSettings('/agent/:label/settings/backup-targets', 'agent_settings_backup_targets'),
@@ -112,10 +105,7 @@ export const routes: RouteRecordRaw[] = [
     name: 'agent_server_view',
     component: () => import('@/server/view/ServerView.vue'),
     props: route => ({ agent: parameter(route, 'label'), server: parameter(route, 'id') }),
-    meta: {
-      beforeResolve: requireKnownAgent,
-      identity: route => keyOfServer(parameter(route, 'label'), parameter(route, 'id')),
-    },
+    meta: { beforeResolve: requireKnownAgent },
   },
   { path: '/:pathMatch(.*)*', component: PageNotFound, beforeEnter: () => ({ name: 'default' }) },
 ]

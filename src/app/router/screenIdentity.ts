@@ -1,5 +1,5 @@
 import type { RouteLocationNormalized } from 'vue-router'
 
-/** Another agent or server gets a screen of its own; other parameters leave the screen in place. */
-export const screenIdentity = (route: RouteLocationNormalized) =>
-  `${String(route.name)} ${route.meta.identity?.(route) ?? ''}`
+/** Another agent, server or whatever else its path names gets a screen of its own; a query leaves the screen in place. */
+export const screenIdentity = ({ name, params }: RouteLocationNormalized) =>
+  [String(name), ...Object.values(params)].join('\n')
