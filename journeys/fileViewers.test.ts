@@ -77,7 +77,9 @@ test('what is typed in a sorted or searched list reaches the entry that stands t
   const file = () => server.files.text(`${DB}/types.xml`)!.replace(/\s/g, '')
   await app.openServer(server.id, 'Files')
   await openFile(app, `${DB}/types.xml`)
-  await app.press('Nominal')
+  await app.page.getByRole('row').nth(2).getByLabel('Name').fill('T1_CivSedanDoors_BackLeft_BlackRust')
+  await app.press('Nominal') // which makes room for the name only after the press
+  await app.page.locator('[aria-sort="ascending"]', { hasText: 'Nominal' }).waitFor()
   const first = app.page.getByRole('row').nth(1)
   const { keyboard } = app.page
   await first.getByLabel('Nominal').fill('99') // which belongs on the second page
