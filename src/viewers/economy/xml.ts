@@ -30,7 +30,8 @@ const DOCTYPE = 10
 export function parseXml(text: string): XmlDocument {
   const parsed = new DOMParser().parseFromString(text, 'application/xml')
   const fault = parsed.getElementsByTagName('parsererror')[0]
-  if (fault) throw new Error(`XML parse error: ${fault.textContent?.trim()}`)
+  // Some browsers set the parser's words, in a `div`, between two lines of their own.
+  if (fault) throw new Error(`XML parse error: ${(fault.querySelector('div') ?? fault).textContent?.trim()}`)
 
   if (parsed.doctype && doctypeIn(text).text.includes('<!ENTITY'))
     throw new Error(
