@@ -136,8 +136,8 @@ it.each([
   for (const part of [...kept, 'name="B"']) expect(written).toContain(part)
 })
 
-it('edits no file with entities, which would be lost', () => {
-  const text = '<!DOCTYPE types [ <!ENTITY site "x"> ]><types><type name="&site;"/></types>'
+it('edits no file with entities, which would be lost, and never has the parser fill them in', () => {
+  const text = '<!-- <!DOCTYPE old> --><!DOCTYPE types [ <!ENTITY site "x"> ]><types>&site; and no end'
   expect(() => new EconomyFile(typesFile, text)).toThrow('declares entities')
 })
 

@@ -28,15 +28,16 @@ const ELEMENT = 1
 const DOCTYPE = 10
 
 export function parseXml(text: string): XmlDocument {
+  // Before the parser fills them in: a long one that is used often would halt the page.
+  if (text.includes('<!ENTITY') && doctypeIn(text).text)
+    throw new Error(
+      'The file declares entities (<!ENTITY …>), which only its text keeps. Edit it in Raw mode.',
+    )
+
   const parsed = new DOMParser().parseFromString(text, 'application/xml')
   const fault = parsed.getElementsByTagName('parsererror')[0]
   // Some browsers set the parser's words, in a `div`, between two lines of their own.
   if (fault) throw new Error(`XML parse error: ${(fault.querySelector('div') ?? fault).textContent?.trim()}`)
-
-  if (parsed.doctype && doctypeIn(text).text.includes('<!ENTITY'))
-    throw new Error(
-      'The file declares entities (<!ENTITY …>), which only its text keeps. Edit it in Raw mode.',
-    )
 
   const nodes = Array.from(parsed.childNodes)
     .flatMap(node => (node.nodeType === DOCTYPE ? [doctypeIn(text)] : toNode(node)))
@@ -44,10 +45,14 @@ export function parseXml(text: string): XmlDocument {
   return { nodes, root: nodes.find(node => node.kind === 'element')! }
 }
 
-/** The parser keeps neither its entities nor how it was written. */
+/**
+ * The parser keeps neither its entities nor how it was written. A comment before it may hold another one; `(?=(…))\1`
+ * tries no longer comment when nothing follows this one, which could take for ever.
+ */
 const doctypeIn = (text: string): XmlText => ({
   kind: 'doctype',
-  text: /<!DOCTYPE[^[>]*(?:\[[^]*?\]\s*)?>/.exec(text)?.[0] ?? '',
+  text:
+    /^(?:(?=([^<]+|<!--[^]*?-->|<\?[^]*?\?>))\1)*(<!DOCTYPE[^[>]*(?:\[[^]*?\]\s*)?>)/.exec(text)?.[2] ?? '',
 })
 
 function toNode(node: ChildNode): XmlNode[] {
