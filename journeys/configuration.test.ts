@@ -102,10 +102,17 @@ test('a mission is chosen and a deprecated parameter swapped, undone and swapped
   await app.press('Redo (Ctrl+Y)')
   await app.choose('Third Person View', 'Vehicles only')
 
+  await app.press('Editor')
+  await app.fill('Parameter name', 'motd')
+  await app.press('General')
+  await app.press('Editor')
+  await app.fill('Value', 'Welcome') // for the name that was typed before
+  await app.press('General')
   await app.press(unsaved)
   await app.sees('Configuration saved successfully')
   const { disable3rdPerson: _, ...others } = gameConfig
-  expect(server.gameConfig).toEqual({ ...others, template: 'dayzOffline.enoch', thirdPersonView: 2 })
+  const chosen = { template: 'dayzOffline.enoch', thirdPersonView: 2 }
+  expect(server.gameConfig).toEqual({ ...others, ...chosen, motd: 'Welcome' })
   expect(agent.requestsFor('server_gameconfig_write')[0]).not.toHaveProperty('hotreload')
 })
 
@@ -217,7 +224,9 @@ test('a game without a form shows its file, with a port that only the settings c
   await app.fill('Parameter name', 'MaxPlayers')
   await app.fill('Value', 'many')
   await app.page.keyboard.press('Enter')
-  await app.press('Save')
+  await app.fill('Parameter name', 'Region')
+  await app.fill('Value', 'Europe')
+  await app.press('Save') // takes along what was typed
   await app.sees('Game server configuration updated')
   expect(server.gameConfig).toEqual({
     ServerName: 'Navezgane 2\\nWelcome',
@@ -225,6 +234,7 @@ test('a game without a form shows its file, with a port that only the settings c
     steamQueryPort: 26900,
     ServerVisibility: 3,
     MaxPlayers: 'many',
+    Region: 'Europe',
   })
 })
 
@@ -262,4 +272,8 @@ test('whoever leaves unsaved edits is asked, on every way out', async ({ app, ag
   await reload
   await app.openServer(server.id, 'Configuration')
   expect(await valueOf(app, 'Server Name')).toBe('Velmora Chernarus')
+  await app.press('Editor')
+  await app.fill('Parameter name', 'motd') // nothing of it is in the configuration yet
+  await app.press('Home')
+  await app.sees(leaveQuestion)
 })

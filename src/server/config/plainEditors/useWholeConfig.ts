@@ -11,8 +11,8 @@ import { useStoredConfig } from '../useStoredConfig'
 
 const PAUSE_BEFORE_WRITE_MS = 1_000
 
-/** A configuration that is edited without a schema: asks how to save it. */
-export function useWholeConfig(agent: string, server: string) {
+/** A configuration that is edited without a schema: asks how to save it. `addTyped` adds what isn't in it yet. */
+export function useWholeConfig(agent: string, server: string, addTyped?: () => void) {
   const stored = useStoredConfig(agent, server, useProvidedListQuestion())
   const processing = ref(false)
   const promptHotReload = useHotReloadPrompt()
@@ -22,6 +22,7 @@ export function useWholeConfig(agent: string, server: string) {
     if (!stored.config.value || processing.value) return
     const hotreload = await promptHotReload()
     if (hotreload === null) return
+    addTyped?.()
     processing.value = true
     await holdAgent(agent, pause(PAUSE_BEFORE_WRITE_MS))
     const reply = await stored.save(hotreload)
