@@ -1,8 +1,11 @@
 /**
  * Does what follows from leaving a field. While a press is what leaves it, that waits for the end of the press: otherwise
  * the page could change in between, and the pressed button would no longer be under the pointer to get its click.
+ *
+ * While another window has the focus, the field isn't left: whoever looks something up there goes on typing.
  */
 export function afterPress(act: () => void) {
+  if (!document.hasFocus()) return
   if (!document.documentElement.matches(':active')) return act()
   const end = new AbortController()
   const finish = () => {
