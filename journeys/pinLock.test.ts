@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { describe, vi } from 'vitest'
+import { HOUR } from '../src/core/values/time'
 import { test as hostTest } from './harness/host'
 import { pageStorage } from './harness/startState'
 import { expect, test } from './harness/test'
@@ -45,9 +46,9 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
 
 describe('in a plain browser', () => {
   test.override('mode', 'browser')
-  test.override('stored', { settings })
+  test.override('stored', { settings: { security: { ...settings.security, autoLockEnabled: true } } })
 
-  test('a tab that is opened beside an unlocked one begins unlocked', async ({ app }) => {
+  test('a tab begins as locked as the one beside it, also after a sleep', async ({ app }) => {
     const { page } = app
     await app.sees('Application Locked')
     await page.keyboard.type('271828')
@@ -56,6 +57,18 @@ describe('in a plain browser', () => {
     await beside.goto(page.url())
     await beside.getByText('Connect Agent').first().waitFor()
     await app.missesText('Application Locked')
+
+    await page.clock.setSystemTime(Date.now() + HOUR) // no timer runs meanwhile
+    await beside.reload()
+    await beside.getByText('Application Locked').waitFor()
+
+    await app.sees('Application Locked')
+    await page.keyboard.type('000000')
+    await app.sees('4 attempts remaining')
+    await app.missesText('Please wait before trying again')
+    await page.evaluate(() => (location.hash = '#/control-center')) // the tries must not begin anew
+    await page.keyboard.type('000000')
+    await app.sees('3 attempts remaining')
   })
 })
 

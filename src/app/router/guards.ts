@@ -45,7 +45,7 @@ export async function pinLockGuard(): Promise<NavigationGuardReturn> {
   if (!settings.isPinSet || !pinAuth.requirePinOnStartup || isUnlocked()) return
 
   console.log('[ROUTER] PIN authentication required')
-  pinAuth.requestPinPrompt('startup')
+  if (!pinAuth.showPinPrompt) pinAuth.requestPinPrompt('startup') // a new one forgets the wrong tries
   return new Promise(resolve => {
     const timer = setInterval(() => {
       if (!isUnlocked() && pinAuth.showPinPrompt) return

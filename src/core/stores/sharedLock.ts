@@ -16,7 +16,10 @@ export async function shareLock(pinAuth: ReturnType<typeof usePinAuthStore>, fol
   let isHearing = false
 
   function hear({ data }: MessageEvent<Message>) {
-    if (data === 'is it locked?') return tell(state())
+    if (data === 'is it locked?') {
+      pinAuth.updateActivity() // locks first if the computer has slept through the set time
+      return tell(state())
+    }
     isHearing = true // what is heard is not told again
     if (data === 'in use') pinAuth.updateActivity()
     else if (data !== state()) {
