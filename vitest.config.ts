@@ -28,6 +28,7 @@ export default defineConfig({
           hookTimeout: 60_000,
           expect: { poll: { timeout: 15_000 } },
           maxWorkers: 4,
+          sequence: { groupOrder: 1 }, // after the rules, which may use more workers
         },
       },
     ],
