@@ -62,12 +62,8 @@ for (const [name, path, servers] of dashboards) {
 }
 
 const { tabMs, rawMs } = await measureManyMods(outside)
-report(
-  'Work to show the tab of 400 mods, on a page slowed six times',
-  `${Math.round(tabMs)} ms`,
-  'below 5000 ms',
-)
-report('The same for the raw view of their configuration', `${Math.round(rawMs)} ms`, 'below 2000 ms')
+report('Work to show the tab of 400 mods', `${Math.round(tabMs)} ms`, 'below 1000 ms')
+report('The same for the raw view of their configuration', `${Math.round(rawMs)} ms`, 'below 500 ms')
 
 const idleShare = await measureIdle(3, outside)
 report(

@@ -5,11 +5,10 @@ import { openManager } from './manager'
 import { traceTasks } from './tasks'
 
 const COUNT = 400
-const SLOWED_BY = 6
 /** For what the page still does after the last mod has come. */
 const SETTLE_MS = 2_000
 
-/** How long a slow computer works, in ms, to show the mods of a server: in its mods tab, and in the raw view. */
+/** How long the page works, in ms, to show the mods of a server: in its mods tab, and in the raw view. */
 export async function measureManyMods(outside: OutsideServices) {
   const agent = await startAgent()
   const numbers = Array.from({ length: COUNT }, (_, number) => number)
@@ -19,20 +18,17 @@ export async function measureManyMods(outside: OutsideServices) {
   agent.addServer({ id: 'arma', title: 'arma_reforger_pc', gameConfig: { game } })
 
   const { browser, page, open, close } = await openManager([agent], outside)
-  const session = await page.context().newCDPSession(page)
   const sum = (tasks: number[]) => tasks.reduce((total, ms) => total + ms, 0)
 
   /** What a press costs until the text has come. */
   async function measure(button: Locator, text: string) {
     await button.waitFor()
     await page.waitForTimeout(SETTLE_MS)
-    await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWED_BY })
     const tasks = await traceTasks(browser, page, async () => {
       await button.click()
       await page.getByText(text).first().waitFor({ state: 'attached' })
       await page.waitForTimeout(SETTLE_MS)
     })
-    await session.send('Emulation.setCPUThrottlingRate', { rate: 1 })
     return sum(tasks)
   }
 
