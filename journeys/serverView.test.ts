@@ -62,6 +62,8 @@ describe('a locked server', () => {
     await app.page.clock.install()
     await app.press('Start')
     await agent.received('server_force_kill')
+    dayz.setState('server.updating') // which the agent begins as soon as the server is free
+    await app.sees('Updating...')
     for (let attempt = 2; attempt <= 7; attempt++) {
       await expect
         .poll(async () => {
@@ -74,6 +76,7 @@ describe('a locked server', () => {
     await app.page.clock.runFor(20_000)
     expect(agent.requestsFor('server_start')).toHaveLength(7)
     expect(agent.requestsFor('server_force_kill')).toHaveLength(1)
+    dayz.setState('server.stopped')
     await app.press('Start') // free again
     await agent.received('server_start', 8)
   })

@@ -93,11 +93,13 @@ export function createPowerRuns(
       return tellStart(id, reply, operation, live)
     }
 
+    // Once free, the server may have its game updated at once. Then its agent refuses, which is told.
+    const askAgain = prepareStart(serverId, live, () => !isKilled(id))
     // A process that was left behind holds the server.
     await askAgent(agent, 'server_force_kill', { server: serverId }, 1_000)
     for (let attempt = 1; ; attempt++) {
       await pause(LOCKED_PAUSE_MS)
-      const reply = await askStart()
+      const reply = await askAgain()
       if (!reply) return CANCELLED
       const outcome = tellStart(id, reply, operation, live)
       const isOver = reply.status === 'ok' || reply.error === 'in_use'
