@@ -2,6 +2,7 @@ import { isRefused } from '../asking/isRefused'
 import { getConnection } from '../connections/registry'
 import type { ServerId, ServerState } from '../protocol/servers'
 import type { LiveServer } from '../servers/liveServers'
+import { MINUTE } from '../values/time'
 import { parseIso8601 } from '../values/timestamps'
 import { askPower, type AskStart } from './askPower'
 
@@ -22,7 +23,7 @@ export function prepareStart(server: ServerId, live: LiveServer, isWanted: () =>
 
   return async () => {
     if (runBefore !== null && getConnection(agent)?.websocket !== socket) {
-      const failure = await live.refresh()
+      const failure = await live.refresh(MINUTE) // right after a reconnect, busy hosts are slow
       if (failure && !isRefused(failure)) return { ...failure, error: 'unsent' }
       const { state, runtime_since } = live.record ?? {}
       const lastRun = parseIso8601(runtime_since) ?? runBefore

@@ -36,7 +36,7 @@ export interface LiveServer {
   /** The agent can't ask this game for its players. */
   isMute: boolean
   /** Asks the agent for the record now. Answers why it didn't come. */
-  refresh(): Promise<Failure | undefined>
+  refresh(timeoutMs?: number): Promise<Failure | undefined>
 }
 
 interface Entry {
@@ -149,7 +149,7 @@ function openEntry(key: string, agent: string, server: ServerId): Entry {
     isGone: false,
     isMoving: false,
     isMute: false,
-    refresh: () => refresh(entry),
+    refresh: timeoutMs => refresh(entry, timeoutMs),
   })
   const entry: Entry = {
     live,
@@ -243,10 +243,10 @@ function startPolling(entry: Entry, canWait: boolean) {
   })
 }
 
-async function refresh(entry: Entry): Promise<Failure | undefined> {
+async function refresh(entry: Entry, timeoutMs = RECORD_TIMEOUT_MS): Promise<Failure | undefined> {
   const { live } = entry
   const askedAt = beginQuestion()
-  const reply = await askAgent(live.agent, 'server', { server: live.server }, RECORD_TIMEOUT_MS)
+  const reply = await askAgent(live.agent, 'server', { server: live.server }, timeoutMs)
   if (askedAt < entry.takenAt) return undefined
   if (reply.status === 'error') {
     if (reply.error !== 'unknown-server') return reply
@@ -255,7 +255,7 @@ async function refresh(entry: Entry): Promise<Failure | undefined> {
     return reply
   }
   if (!reply.server) return unreadable
-  if (isOvertaken(entry, reply.server, askedAt)) return refresh(entry)
+  if (isOvertaken(entry, reply.server, askedAt)) return refresh(entry, timeoutMs)
   entry.takenAt = askedAt
   takeRecord(entry, reply.server)
   return undefined
