@@ -230,6 +230,9 @@ describe('with a second agent whose host is off', () => {
     const failure = app.page.waitForEvent('console', log => log.text().includes('failed to become ready'))
     await app.open('/agent/silent')
     await app.open('/control-center')
+    await app.sees('Connect to agents to manage servers from the Control Center')
+    await app.open('/agent/silent')
+    await app.press('Control Center') // which is still open
     await app.page.clock.runFor(30_000)
     await failure
     await app.sees('Connect to agents to manage servers from the Control Center')

@@ -1,4 +1,10 @@
-import { START_LOCATION, type NavigationGuardReturn, type RouteLocationNormalized } from 'vue-router'
+import {
+  isNavigationFailure,
+  NavigationFailureType,
+  START_LOCATION,
+  type NavigationGuardReturn,
+  type RouteLocationNormalized,
+} from 'vue-router'
 import { mayLeave } from '@/core/editing/leaveGuard'
 import { isBrowserMode } from '@/bridge/browserMode'
 import { connectAgent, waitUntilReady } from '@/core/connections/openConnection'
@@ -74,6 +80,13 @@ export function endLeaving() {
   hasAgreedToLeave = false
 }
 
+/** Whoever presses the link of the open screen wants to stay there, but the router asks no guard about it. */
+export function noteStay(_to: Route, from: Route, failure?: unknown) {
+  if (!isNavigationFailure(failure, NavigationFailureType.duplicated)) return
+  newest = from
+  if (from.params.label) useManagerStore().setAgent(String(from.params.label))
+}
+
 /** A route that names an agent opens once the agent is signed in; else the agent list does. */
 export async function agentReadyGuard(to: Route, from: Route): Promise<NavigationGuardReturn> {
   if (!pauseTour(to, from)) return false
@@ -90,10 +103,11 @@ export async function agentReadyGuard(to: Route, from: Route): Promise<Navigatio
   const former = manager.agent
   manager.setAgent(agent)
   console.log(`[ROUTER] Waiting for agent "${agent}" to become ready...`)
-  if (await becomesReady(agent)) return
-  if (manager.agent === agent) manager.setAgent(former)
+  const isReady = await becomesReady(agent)
+  if (!isReady && manager.agent === agent) manager.setAgent(former)
+  if (newest === from) return false // the router puts back the address, which a step back has changed
   // The router would lead there also whoever has gone on elsewhere meanwhile.
-  return to === newest ? HOME : undefined
+  if (!isReady && newest === to) return HOME
 }
 
 async function becomesReady(agent: string) {

@@ -5,6 +5,7 @@ import {
   agentReadyGuard,
   endLeaving,
   leaveGuard,
+  noteStay,
   pinLockGuard,
   regionSetupGuard,
   resolveRouteMetaGuard,
@@ -21,6 +22,7 @@ router.beforeEach(pinLockGuard)
 router.beforeEach(agentReadyGuard)
 router.beforeResolve(resolveRouteMetaGuard)
 router.afterEach(endLeaving)
+router.afterEach(noteStay)
 router.afterEach(resumeTourHook)
 router.onError((cause, to, from) => {
   endLeaving()
