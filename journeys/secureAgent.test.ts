@@ -92,6 +92,7 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
     await app.press('Compare keys')
     await app.press('Trust the new key')
     await app.rowWith('second').sees('Connected')
+    await app.within('Velmora Manager').sees(mode === 'desktop' ? AGENT : 'second')
   })
 
   describe('when no secure connection comes about', () => {

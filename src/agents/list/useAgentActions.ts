@@ -1,9 +1,10 @@
 import { reactive } from 'vue'
+import { useLatest } from '@/core/asking/useLatest'
 import { agentDiagnosisKey } from '@/core/connections/diagnosis'
 import { connectAgent, waitUntilReady } from '@/core/connections/openConnection'
 import { checkAgentAvailability } from '@/core/connections/probes'
 import { getConnection, titleOf, type AgentConnection } from '@/core/connections/registry'
-import { leaveSocket } from '@/core/connections/release'
+import { leaveSocket, settleAgent } from '@/core/connections/release'
 import { removeConnection } from '@/core/connections/removal'
 import { askKeyringAgain } from '@/core/connections/startAgents'
 import { mayRemoveAgent } from '@/core/editing/leaveGuard'
@@ -15,6 +16,7 @@ import { useI18n } from '@/core/texts/texts'
 export function useAgentActions() {
   const { t } = useI18n()
   const manager = useManagerStore()
+  const isScreenOpen = useLatest()()
   /** Labels of the agents that are being connected anew. */
   const reconnecting = reactive(new Set<string>())
 
@@ -57,6 +59,7 @@ export function useAgentActions() {
     try {
       if (await connectAgent(name, { preflight: true })) {
         await waitUntilReady(name)
+        settleAgent(name, isScreenOpen())
         return undefined
       }
     } catch {

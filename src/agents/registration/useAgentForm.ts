@@ -1,6 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { isBrowserMode } from '@/bridge/browserMode'
+import { settleAgent } from '@/core/connections/release'
 import { savedAgentsUnreadable } from '@/core/connections/savedConnections'
 import { notify } from '@/core/notifications/notificationService'
 import { useI18n } from '@/core/texts/texts'
@@ -10,7 +11,7 @@ import { useLatest } from '@/core/asking/useLatest'
 import { isKnownToEncrypt, testAccess, type AgentAccess, type FailedTest } from './agentAccess'
 
 /** What the forms of a new and of a changed agent share: the way from a press to the saved agent. */
-export function useAgentForm(label?: string) {
+export function useAgentForm() {
   const { t } = useI18n()
   const router = useRouter()
   const { busy, run } = useBusy()
@@ -25,7 +26,7 @@ export function useAgentForm(label?: string) {
    * Saves the agent with its tested address, then returns to the agent list. `save` answers what to tell, or nothing if
    * the operator has thought better of it.
    */
-  const submit = (access: AgentAccess, save: (url: string) => Promise<string | undefined>) =>
+  const submit = (label: string, access: AgentAccess, save: (url: string) => Promise<string | undefined>) =>
     run('processing', async () => {
       if (isBrowserMode() && !canEncrypt()) return fail(t('agents.setup.errors.insecure_page'))
       const test = await testAccess(access, isKnownToEncrypt(access, label))
@@ -37,6 +38,7 @@ export function useAgentForm(label?: string) {
       try {
         const title = await save(test.url)
         if (!title) return
+        settleAgent(label, isScreenOpen())
         notify({ type: 'success', title })
       } catch (cause) {
         console.warn('The agent could not be saved:', cause)

@@ -84,15 +84,28 @@ export function endLeaving() {
 export function noteStay(_to: Route, from: Route, failure?: unknown) {
   if (!isNavigationFailure(failure, NavigationFailureType.duplicated)) return
   newest = from
-  if (from.params.label) useManagerStore().setAgent(String(from.params.label))
+  const agent = agentOf(from)
+  if (agent) returnTo(agent)
+}
+
+/** Whose screen it is. The form that changes an agent is there for every one, also while it can't be reached. */
+const agentOf = ({ name, params }: Route) =>
+  typeof params.label === 'string' && name !== 'agent_update' ? params.label : undefined
+
+/** Makes an agent the current one again. A plain browser may have let go of it for the one that was awaited. */
+function returnTo(agent: string | undefined) {
+  const manager = useManagerStore()
+  if (manager.agent === agent) return
+  manager.setAgent(agent)
+  if (isBrowserMode() && agent) void connectAgent(agent)
 }
 
 /** A route that names an agent opens once the agent is signed in; else the agent list does. */
 export async function agentReadyGuard(to: Route, from: Route): Promise<NavigationGuardReturn> {
   if (!pauseTour(to, from)) return false
 
-  const agent = to.params.label
-  if (typeof agent !== 'string' || !agent || to.name === 'agent_update') return
+  const agent = agentOf(to)
+  if (!agent) return
 
   if (from === START_LOCATION) {
     await restoreConnections() // the page was opened at this very address, before it knew any agent
@@ -104,7 +117,7 @@ export async function agentReadyGuard(to: Route, from: Route): Promise<Navigatio
   manager.setAgent(agent)
   console.log(`[ROUTER] Waiting for agent "${agent}" to become ready...`)
   const isReady = await becomesReady(agent)
-  if (!isReady && manager.agent === agent) manager.setAgent(former)
+  if (!isReady && manager.agent === agent) returnTo(former)
   if (newest === from) return false // the router puts back the address, which a step back has changed
   // The router would lead there also whoever has gone on elsewhere meanwhile.
   if (!isReady && newest === to) return HOME

@@ -1,9 +1,9 @@
 import { useRouter } from 'vue-router'
-import { isBrowserMode } from '@/bridge/browserMode'
 import { agentDiagnosisKey } from './diagnosis'
 import { connectAgent, waitUntilReady } from './openConnection'
 import { checkAgentAvailability } from './probes'
-import { isInUse, websocketStore, type AgentConnection } from './registry'
+import { isInUse, type AgentConnection } from './registry'
+import { settleAgent } from './release'
 import { notify } from '../notifications/notificationService'
 import { useI18n } from '../texts/texts'
 import { useLatest } from '../asking/useLatest'
@@ -16,6 +16,7 @@ export function useOpenAgent() {
   const { t } = useI18n()
   const router = useRouter()
   const open = useLatest()
+  const isScreenOpen = useLatest()()
 
   function notifyFailure(title: string, connection: AgentConnection) {
     const diagnosis = agentDiagnosisKey(connection)
@@ -41,14 +42,11 @@ export function useOpenAgent() {
         const key = isLate
           ? 'agents.notifications.connection_timeout'
           : 'agents.notifications.connection_failed'
-        const current = websocketStore.managerStore?.agent
-        // The current agent was disconnected for this attempt, but its screen is still open.
-        if (isBrowserMode() && current && current !== name) void connectAgent(current)
         return notifyFailure(t(key, { name }), connection)
       }
     }
-    if (!isWanted()) return
-    await router.push({ name: 'agent_view', params: { label: name }, replace })
+    if (!isScreenOpen()) return settleAgent(name, false)
+    if (isWanted()) await router.push({ name: 'agent_view', params: { label: name }, replace })
   }
 }
 
