@@ -87,6 +87,7 @@ export function useSteamAccount(agent: string) {
     run('authorize', async () => {
       begin() // an older status says nothing any more
       repeats.stop()
+      test.value = undefined
       const { username, password, two_factor_code, auth_code } = form.value
       const reply = await askAgent(
         agent,
@@ -116,6 +117,7 @@ export function useSteamAccount(agent: string) {
       }
       if (!isFormOpen.value) form.value = emptyForm() // else somebody types in it by now
       outcome.value = undefined // even if the agent can't say what holds now
+      test.value = undefined
       void readStatus() // the next sign-in needn't wait for it
     })
 
