@@ -35,6 +35,10 @@ it('draws one point for each minute, with the means of its samples', () => {
   ])
 })
 
+it('tells no share of a memory whose size is unknown', () => {
+  expect(averageLoad(at('12:00:00'), [sample(20)])).toMatchObject({ systemCpu: 20, systemMemory: NaN })
+})
+
 it('never runs back in time, though the history of a host can end in the future', () => {
   let history = loadHistory([{ ...sample(10), date: at('12:05:00') / 1_000 }])
   for (const clock of ['12:02:00', '12:03:00', '12:07:00', '12:08:00'])

@@ -14,6 +14,7 @@ export interface LoadPoint {
   agentCpu: number
   agentMemory: number
   systemCpu: number
+  /** NaN without the size of the host's memory. */
   systemMemory: number
   threads: number
 }
@@ -21,7 +22,7 @@ export interface LoadPoint {
 const minuteOf = (time: number) => Math.floor(time / MINUTE) * MINUTE
 
 /** The means of a minute; all but the threads are percent with two decimals. */
-export function averageLoad(time: number, samples: readonly LoadSample[], memoryBytes = 1): LoadPoint {
+export function averageLoad(time: number, samples: readonly LoadSample[], memoryBytes?: number): LoadPoint {
   const mean = (valueOf: (sample: LoadSample) => number | undefined) =>
     samples.reduce((sum, sample) => sum + Number(valueOf(sample) ?? 0), 0) / samples.length
   const percent = (value: number) => Math.round(value * 100) / 100
