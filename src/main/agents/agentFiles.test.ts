@@ -1,5 +1,4 @@
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { createWriteStream } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Writable } from 'node:stream'
@@ -18,8 +17,8 @@ async function* read(token: string) {
   yield token
   if (token === 'broken') throw new Error('The transfer has stalled')
 }
-const pass = ({ token }: AgentDownload, open: () => Writable) => pipeline(read(token), open())
-const download = (request: AgentDownload, path: string) => pass(request, () => createWriteStream(path))
+const pass = ({ token }: AgentDownload, target: Writable) => pipeline(read(token), target)
+const download = ({ token }: AgentDownload, path: string) => writeFile(path, read(token))
 
 function chooseNames() {
   const files = createAgentFiles({

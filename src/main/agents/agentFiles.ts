@@ -71,7 +71,7 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
         else {
           clearTimeout(place.waiting)
           places.delete(placeId)
-          await place.file.fill(target => downloads.pass(download, () => target))
+          await place.file.fill(target => downloads.pass(download, target))
         }
         return { success: true }
       } catch (cause) {

@@ -1,5 +1,4 @@
-import { createWriteStream } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { open, rm } from 'node:fs/promises'
 import { request as httpRequest, type IncomingMessage, type RequestOptions } from 'node:http'
 import { request as httpsRequest } from 'node:https'
 import type { Socket } from 'node:net'
@@ -29,9 +28,14 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
   /** Rejects when the agent gives no whole file; then nothing lies at the path that wasn't there before. */
   async function download(request: AgentDownload, path: string, mode = 0o600): Promise<void> {
     const temporary = temporaryNameFor(path)
-    const file = () => createWriteStream(temporary, { flags: 'wx', mode, highWaterMark: BUFFERED_BYTES })
     try {
-      await pass(request, file)
+      // A stream that had to open the file could do so after its removal.
+      const file = await open(temporary, 'wx', mode)
+      try {
+        await pass(request, file.createWriteStream({ highWaterMark: BUFFERED_BYTES }))
+      } finally {
+        await file.close()
+      }
       await moveOver(temporary, path)
     } catch (cause) {
       await rm(temporary, { force: true })
@@ -39,8 +43,8 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
     }
   }
 
-  /** Writes the file to what `open` gives once the agent has begun to answer. */
-  async function pass({ id, ...request }: AgentDownload, open: () => Writable): Promise<void> {
+  /** Writes the file to `target` as it comes. */
+  async function pass({ id, ...request }: AgentDownload, target: Writable): Promise<void> {
     const life = new AbortController()
     running.set(id, life)
     try {
@@ -48,7 +52,7 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
       const type = reply.headers['content-type'] ?? ''
       const total = Number(reply.headers['content-length']) || undefined
       const unwrapped = unwrap(type, bytes => report({ id, bytes, total }))
-      await pipeline(reply, unwrapped, open(), { signal: life.signal })
+      await pipeline(reply, unwrapped, target, { signal: life.signal })
     } catch (cause) {
       throw life.signal.aborted ? life.signal.reason : cause
     } finally {

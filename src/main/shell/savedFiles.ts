@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { createWriteStream } from 'node:fs'
-import { rename, rm } from 'node:fs/promises'
+import { open, rename, rm } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { basename, dirname, join } from 'node:path'
@@ -149,7 +148,13 @@ export function fillByHost(path: string): ChosenFile {
     async fill(write) {
       const beside = join(dirname(path), `${basename(path).slice(0, 40)}.${randomUUID()}.part`)
       try {
-        await write(createWriteStream(beside, { flags: 'wx', highWaterMark: BUFFERED_BYTES }))
+        // A stream that had to open the file could do so after its removal.
+        const file = await open(beside, 'wx')
+        try {
+          await write(file.createWriteStream({ highWaterMark: BUFFERED_BYTES }))
+        } finally {
+          await file.close()
+        }
         await rename(beside, path)
         return path
       } catch (cause) {
