@@ -238,7 +238,7 @@ describe('a file in another program', () => {
   })
 
   test('opens only as long as somebody hears of its changes', async ({ app, agent }) => {
-    const server = agent.addServer({ files: { 'cfg/motd.txt': 'Welcome' } })
+    const server = agent.addServer({ files: { 'cfg/motd.txt': 'Welcome', 'logs/today.log': 'Started' } })
     await app.openServer(server.id, 'Files')
     await line(app, 'cfg').waitFor()
     const listing = agent.hold('server_filetree', { when: ({ expand }) => expand === true })
@@ -246,6 +246,13 @@ describe('a file in another program', () => {
     await app.press('Overview')
     listing.release()
     await app.sees('The tab was left before cfg was open.')
+
+    agent.transfers.isEndless = true
+    await app.press('Files')
+    await chooseFor(app, 'logs', 'Open Externally')
+    await agent.visited('POST /download')
+    await app.press('Overview')
+    await app.sees('The tab was left before logs was open.')
     expect(app.opened).toEqual([])
   })
 

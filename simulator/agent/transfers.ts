@@ -15,6 +15,8 @@ export class Transfers {
   form: DownloadForm = 'raw'
   /** The line breaks in the middle of each download. */
   breaksOff = false
+  /** No download ever ends, as that of a log which is just being written. */
+  isEndless = false
   /** Takes uploads in, but the connection breaks before the answer. */
   losesAnswers = false
   /** Stores no upload, and answers so. Some agents do that with HTTP 200. */
@@ -51,6 +53,7 @@ export async function answerDownload(
   const transfer = agent.transfers.take(readToken(String(await buffer(request))), 'download')
   if (!transfer) return end(response, 403, 'Unknown token')
   const bytes = transfer.read()
+  if (agent.transfers.isEndless) return void response.write(bytes)
 
   if (agent.transfers.form === 'raw') {
     response.setHeader('Content-Type', 'application/octet-stream')

@@ -42,12 +42,16 @@ async function throughHost<Reply>(
   { signal, onProgress }: TransferOptions,
   ask: (download: AgentDownload) => Promise<Reply>,
 ): Promise<Reply | Canceled | Failure> {
+  if (signal?.aborted) return canceled
   const { statusURL, username, password } = connection
   const id = crypto.randomUUID()
   const { cancelTransfer, onTransferProgress } = globalThis.desktopAPI!
   const cancel = () => cancelTransfer(id)
   const stopListening = onTransferProgress(({ id: moved, ...progress }) => {
-    if (moved === id) onProgress?.(progress)
+    if (moved !== id) return
+    // When it was told first, the host may not have begun yet.
+    if (signal?.aborted) cancel()
+    else onProgress?.(progress)
   })
   signal?.addEventListener('abort', cancel)
   try {
@@ -74,7 +78,6 @@ export async function fetchAgentFile(
 ): Promise<FetchedFile | Canceled | Failure> {
   const found = await getToken(agent, file)
   if (found.status !== 'ok') return found
-  if (options.signal?.aborted) return canceled
   if (!globalThis.desktopAPI) return fetchInBrowser(found, options)
   const content = await throughHost(found, options, globalThis.desktopAPI.takeAgentFile)
   if (!(content instanceof File)) return content

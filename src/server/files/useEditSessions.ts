@@ -19,6 +19,8 @@ export interface EditSession {
   files: Map<string, OpenedFile>
   /** Another program is just writing. */
   isWriting: boolean
+  /** Ends what is still being fetched, before the session itself ends. */
+  fetching: AbortController
 }
 
 /**
@@ -48,7 +50,8 @@ export function useEditSessions(screen: Omit<Surroundings, 'files'>) {
       await desktopAPI!.stopExternalEdit(id)
       throw new Error('Nobody would hear of changes')
     }
-    const session: EditSession = { id, root, basePath, files: new Map(), isWriting: false }
+    const fetching = new AbortController()
+    const session: EditSession = { id, root, basePath, files: new Map(), isWriting: false, fetching }
     sessions.set(id, session)
     return session
   }
@@ -90,7 +93,9 @@ export function useEditSessions(screen: Omit<Surroundings, 'files'>) {
   }
 
   async function endAll() {
-    for (const session of sessions.values()) await end(session)
+    const open = [...sessions.values()]
+    for (const { fetching } of open) fetching.abort()
+    for (const session of open) await end(session)
   }
 
   /** Programs don't notice that what they save goes nowhere any more. */

@@ -28,8 +28,10 @@ export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) 
     try {
       await (node.children ? openFolder(node.path) : openFile(node, openWith))
     } catch (cause) {
-      const text = isLeft() ? `The tab was left before ${node.name} was open.` : (cause as Error).message
-      tell({ type: 'error', title: 'External edit failed', text })
+      const { name, message } = cause as Error
+      const text = isLeft() ? `The tab was left before ${node.name} was open.` : message
+      const isUnmounted = !isLeft() && name === 'AbortError'
+      if (!isUnmounted) tell({ type: 'error', title: 'External edit failed', text })
     } finally {
       mounting.value = undefined
     }
@@ -37,13 +39,16 @@ export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) 
 
   async function openFile({ path, name }: FileTreeNode, openWith: boolean) {
     const session = await begin(path)
+    const { signal } = session.fetching
     const known = await readKnownFacts(agent, server, path)
     session.files.set(name, { place: [session.id, name], filepath: path, known })
     const outcome = await editAgentFile(
       agent,
       { server, filepath: path },
       { session: session.id, path: name, open: !openWith, openWith },
+      { signal },
     )
+    signal.throwIfAborted()
     if (outcome.status === 'ok') {
       const title = `Opened ${name} externally. Changes will sync automatically.`
       return tell({ type: 'success', title })
@@ -62,6 +67,7 @@ export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) 
     const above = [...sessions.values()].find(session => isInside(root, session))
     if (above) await writeBackRest(above)
     const session = above ?? (await begin(root))
+    const { signal } = session.fetching
     const inside = root
       .slice(session.root.length)
       .split(separator())
@@ -72,10 +78,12 @@ export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) 
     async function fetchFile({ name, facts }: ListedEntry) {
       const [filepath, path] = [pathIn(root, name, separator()), [...inside, name].join('/')]
       const before = session.files.get(path)
+      if (signal.aborted) return
       if (before?.edit) return // what the operator wrote stays
       const file: OpenedFile = before ?? { place: [session.id, path], filepath }
       session.files.set(path, file)
-      const outcome = await editAgentFile(agent, { server, filepath }, { session: session.id, path })
+      const place = { session: session.id, path }
+      const outcome = await editAgentFile(agent, { server, filepath }, place, { signal })
       if (outcome.status === 'ok') {
         written++
         file.known = facts
@@ -86,6 +94,7 @@ export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) 
     }
     const inTurn = createPool(AT_ONCE)
     await Promise.all(listed.map(entry => inTurn(() => fetchFile(entry))))
+    signal.throwIfAborted()
 
     const opened = await desktopAPI!.openExternalEditSession(session.id)
     if (!opened.success) {
@@ -101,9 +110,11 @@ export function useExternalEdits(screen: Parameters<typeof useEditSessions>[0]) 
     if (leftOut.length) tell({ type: 'warning', title: 'Left out', text: leftOut.join('\n'), duration: 0 })
   }
 
-  /** A session that was opened for a file has no room for others. */
-  const isInside = (path: string, { root, files }: EditSession) =>
-    ![...files.values()].some(({ filepath }) => filepath === root) && isWithin(path, root, separator())
+  /** A session that was opened for a file has no room for others, and one that is ending takes none. */
+  const isInside = (path: string, { root, files, fetching }: EditSession) =>
+    !fetching.signal.aborted &&
+    ![...files.values()].some(({ filepath }) => filepath === root) &&
+    isWithin(path, root, separator())
 
   return { isOffered: computed(isExternalEditingOffered), sessions, mounting, open, follow, endAll }
 }
