@@ -78,8 +78,10 @@ test('what is typed in a sorted or searched list reaches the entry that stands t
   await app.openServer(server.id, 'Files')
   await openFile(app, `${DB}/types.xml`)
   await app.page.getByRole('row').nth(2).getByLabel('Name').fill('T1_CivSedanDoors_BackLeft_BlackRust')
-  await app.press('Nominal') // which makes room for the name only after the press
-  await app.page.locator('[aria-sort="ascending"]', { hasText: 'Nominal' }).waitFor()
+  await app.press('Nominal') // which makes room for the name only once the pointer has left
+  await app.secondClick()
+  await app.page.locator('[aria-sort="descending"]', { hasText: 'Nominal' }).waitFor()
+  await app.press('Nominal')
   const first = app.page.getByRole('row').nth(1)
   const { keyboard } = app.page
   await first.getByLabel('Nominal').fill('99') // which belongs on the second page
