@@ -59,7 +59,20 @@ export async function probeAgentCredentials(
 /** The time limit is for the whole answer. */
 async function get(url: string, timeoutMs: number, headers?: Record<string, string>) {
   const answer = await fetch(url, { headers, cache: 'no-store', signal: AbortSignal.timeout(timeoutMs) })
-  return { ok: answer.ok, status: answer.status, text: await answer.text() }
+  return { ok: answer.ok, status: answer.status, text: await readStart(answer) }
+}
+
+/** A status is short, but 200 kB can unpack to so much that receiving it keeps the page busy for seconds, each time. */
+async function readStart({ body }: Response) {
+  const reader = body?.pipeThrough(new TextDecoderStream()).getReader()
+  let text = ''
+  while (reader && text.length < 1_000_000) {
+    const { done, value } = await reader.read()
+    if (done) return text
+    text += value
+  }
+  void reader?.cancel()
+  return text
 }
 
 /** With 502 the gateway of browser mode says that it reaches nothing. */

@@ -29,6 +29,10 @@ it('what is not JSON stays an error', () => {
   expect(() => parseExactJson('[9007199254740993')).toThrow(SyntaxError)
   // It would take half a minute if each quote were followed to the end.
   expect(() => parseExactJson(`[9007199254740993,${'"\\'.repeat(100_000)}`)).toThrow(SyntaxError)
+  // Valid, but some messages of 200 kB unpack to more of this than the memory holds.
+  expect(() => parseExactJson(`[${'{},'.repeat(2_500_000)}{}]`)).toThrow(SyntaxError)
+  const file = 'A'.repeat(10_000_000)
+  expect(parseExactJson(`"${file}"`)).toBe(file)
   const circle: Record<string, unknown> = { mask: 1n }
   circle.self = circle
   expect(() => writeExactJson(circle)).toThrow(TypeError)

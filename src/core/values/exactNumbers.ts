@@ -9,17 +9,22 @@ import { generateRandomPassword } from './randomText'
 const MARK = `${generateRandomPassword()}:`
 
 /** A quick first look that most messages end with. It may see an integer inside a text: that costs time only. */
-const HAS_LONG_INTEGER = /[:,[\s-]\d{16,}(?![\d.eE])/
+const HAS_LONG_INTEGER = /[:,[\s-]\d{16,99}(?![\d.eE])/
 
 /**
  * Texts, so that their digits are passed over, and integers that may be too long for a number. A text that never ends
- * reaches to the end of the message: else a broken one would be looked through anew from each of its quotes.
+ * reaches to the end of the message: else a broken one would be looked through anew from each of its quotes. A bigint of
+ * millions of digits would take seconds.
  */
-const TEXT_OR_LONG_INTEGER = /"[^"\\]*(?:\\.[^"\\]*)*(?:"|\\?$)|(?<![\d.eE+-])-?\d{16,}(?![\d.eE])/gs
+const TEXT_OR_LONG_INTEGER = /"[^"\\]*(?:\\.[^"\\]*)*(?:"|\\?$)|(?<![\d.eE+-])-?\d{16,99}(?![\d.eE])/gs
 
 const MARKED_INTEGER = new RegExp(`"${MARK}(-?\\d+)"`, 'g')
 
+/** A tree of a million files has 4 million; 200 kB from the network can unpack to more than the memory holds. */
+const MAX_VALUES = 5_000_000
+
 export function parseExactJson(text: string): unknown {
+  if (hasTooManyValues(text)) throw new SyntaxError('The text holds too many values')
   if (!HAS_LONG_INTEGER.test(text)) return JSON.parse(text)
 
   const marked = text.replace(TEXT_OR_LONG_INTEGER, part =>
@@ -28,6 +33,18 @@ export function parseExactJson(text: string): unknown {
   return JSON.parse(marked, (_key, value) =>
     typeof value === 'string' && value.startsWith(MARK) ? BigInt(value.slice(MARK.length)) : value,
   )
+}
+
+/** Counts what comes before a value. Long texts are mostly files in Base64, which `indexOf` passes quickest. */
+function hasTooManyValues(text: string): boolean {
+  if (text.length <= MAX_VALUES) return false
+  let count = 0
+  for (const sign of '[{,') {
+    for (let at = text.indexOf(sign); at >= 0; at = text.indexOf(sign, at + 1)) {
+      if (++count > MAX_VALUES) return true
+    }
+  }
+  return false
 }
 
 export function writeExactJson(value: unknown, indent?: string): string {
