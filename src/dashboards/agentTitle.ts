@@ -13,7 +13,7 @@ interface NamedAgent {
 
 /** What its host calls itself. */
 export const hostNameOf = ({ systemInfo, systemHealth }: NamedAgent) =>
-  (systemInfo?.system?.hostname || systemHealth?.system?.hostname || '').trim()
+  String(systemInfo?.system?.hostname || systemHealth?.system?.hostname || '').trim()
 
 const isAddress = (text: string) => isLocalOrPrivateHost(text) || classifyHost(text).startsWith('ip')
 

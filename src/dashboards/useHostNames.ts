@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { systemInfoOf } from '@/core/connections/handshake'
 import { getConnection } from '@/core/connections/registry'
 import type { SystemInfo } from '@/core/protocol/host'
 import { hostNameOf } from './agentTitle'
@@ -21,9 +22,9 @@ export function useHostNames(agents: () => readonly string[]) {
     const reply = await askAgent(agent, 'request_system_info', undefined, TIMEOUT_MS)
     const record = getConnection(agent)
     if (!record || reply.status !== 'ok' || !reply.system) return
-    const { system, os, cpu, memory, disk } = reply
-    const told = Object.entries({ agent: reply.agent, system, os, cpu, memory, disk })
-    const news: SystemInfo = Object.fromEntries(told.filter(([, value]) => value))
+    const news: SystemInfo = Object.fromEntries(
+      Object.entries(systemInfoOf(reply)).filter(([, value]) => value),
+    )
     record.systemInfo = { ...record.systemInfo, ...news }
   }
 }

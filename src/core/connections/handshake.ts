@@ -1,5 +1,6 @@
 import { isAgentVersionAtLeast } from '../access/versions'
 import { askAgent } from '../asking/askAgent'
+import { writeExactJson } from '../values/exactNumbers'
 import { isPlainObject } from '../values/isPlainObject'
 import type { AgentHealth, SystemInfo } from '../protocol/host'
 import { useSettingsStore } from '../stores/settings'
@@ -33,7 +34,7 @@ export async function signIn(
   const info = await askAgent(agent, 'request_system_info', undefined, 30_000)
   if (isOver()) return undefined
   if (info.status === 'error' && info.error === 'expired') return 'unanswered'
-  const facts = info.status === 'ok' ? systemInfoOf(info) : await readPublicFacts(record)
+  const facts = systemInfoOf(info.status === 'ok' ? info : await readPublicFacts(record))
   if (isOver()) return undefined
   record.systemInfo = facts
   record.isHostHidden = info.status === 'error'
@@ -79,12 +80,23 @@ async function askInstallationDetails(record: AgentConnection) {
 }
 
 export const systemInfoOf = ({ agent, cpu, disk, memory, os, system }: SystemInfo): SystemInfo => ({
-  agent,
+  agent: withTexts(agent),
   cpu,
   disk,
   memory,
-  os,
-  system,
+  os: withTexts(os),
+  system: withTexts(system),
 })
+
+/**
+ * Screens take these facts for short texts. Anything else would end or halt them, and with the agent's card the way to
+ * remove it.
+ */
+function withTexts<Facts extends object>(facts?: Facts) {
+  if (!isPlainObject(facts)) return undefined
+  const write = (value: unknown) =>
+    (typeof value === 'string' ? value : writeExactJson(value))?.slice(0, 1_000)
+  return Object.fromEntries(Object.entries(facts).map(([name, value]) => [name, write(value)])) as Facts
+}
 
 export const healthOf = ({ agent, system }: AgentHealth): AgentHealth => ({ agent, system })
