@@ -151,7 +151,8 @@ export function createExternalEdits({
     // Windows itself leaves blanks and dots at the end of names out.
     const way =
       platform === 'win32' ? relativePath.replace(/([^. \\/])[. ]+(?=[\\/]|$)/g, '$1') : relativePath
-    const path = resolveInside(basePath, way.replace(/[^\\/]*$/, toFileName))
+    // Without the look back, the name would be sought anew from each letter of a long folder.
+    const path = resolveInside(basePath, way.replace(/(?<![^\\/])[^\\/]*$/, toFileName))
     return { path, key: platform === 'linux' ? path : path.normalize().toLowerCase() }
   }
 

@@ -29,11 +29,12 @@ const PROGRAM_STARTS = ['MZ', '\x7fELF', '#!', '[Desktop Entry]']
 const CLASS_ID = /\.\{[\da-f-]+\}$/
 
 function isOneOf(types: string[], path: string) {
-  // Windows ignores dots and blanks at the end, opens "a.bat::$DATA" as "a.bat", and runs ".bat".
+  // Windows ignores dots and blanks at the end, opens "a.bat::$DATA" as "a.bat", and runs ".bat". Without the look back,
+  // the search would begin anew at each of many blanks.
   const names = basename(path)
     .toLowerCase()
     .split(':')
-    .map(name => name.replace(/[. ]+$/, ''))
+    .map(name => name.replace(/(?<![. ])[. ]+$/, ''))
   return names.some(name => CLASS_ID.test(name) || types.some(type => name.endsWith(`.${type}`)))
 }
 
