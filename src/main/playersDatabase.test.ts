@@ -39,6 +39,11 @@ it('answers false for anything else', async () => {
     await createDatabase(
       `CREATE VIEW others ${endless}; CREATE VIRTUAL TABLE Players USING fts4(content="others", UID)`,
     ),
+    await createDatabase('CREATE TABLE Players (UID, Data AS (zeroblob(9))); INSERT INTO Players VALUES (1)'),
+    await createDatabase(
+      `CREATE TABLE Players (UID); INSERT INTO Players VALUES (1), (2);
+       ALTER TABLE Players ADD Data DEFAULT '${'a'.repeat(50_000)}'`,
+    ),
   ]
   for (const file of files) expect(await readPlayersDatabase(file.toString('base64'))).toBe(false)
 })

@@ -41,12 +41,19 @@ async function readPlayers(file: Buffer): Promise<Row[]> {
   function read() {
     const database = new Database(file)
     try {
-      // A view can go on for ever, as can a virtual table, and the game makes none.
-      const kind = "SELECT 1 FROM pragma_table_list WHERE name LIKE 'Players' AND type <> 'table'"
-      if (database.exec(kind).length) throw new Error('"Players" is no table')
+      // A view can go on for ever, as can a virtual table or a computed column, and the game makes none.
+      const kind = `SELECT 1 FROM pragma_table_list WHERE name LIKE 'Players' AND type <> 'table'
+        UNION SELECT 1 FROM pragma_table_xinfo('Players') WHERE hidden`
+      if (database.exec(kind).length) throw new Error('"Players" is no plain table')
       const players = database.prepare('SELECT * FROM Players')
       const rows: Row[] = []
-      while (players.step()) rows.push(players.getAsObject())
+      let leftBytes = file.length
+      while (players.step()) {
+        const row = players.getAsObject()
+        leftBytes -= leastBytes(row)
+        if (leftBytes < 0) throw new Error('Its rows share what they hold') // and could fill the memory with it
+        rows.push(row)
+      }
       return rows
     } finally {
       database.close()
@@ -54,6 +61,13 @@ async function readPlayers(file: Buffer): Promise<Row[]> {
   }
   return runInNewContext('read()', { read }, { timeout: READ_TIMEOUT_MS })
 }
+
+/** What a row takes in the file at least: a byte for each value, and all of its texts and blobs. */
+const leastBytes = (row: Row) =>
+  Object.values(row).reduce<number>(
+    (sum, value) => sum + 1 + (typeof value === 'number' ? 0 : (value?.length ?? 0)),
+    0,
+  )
 
 function logCharacter(data: unknown) {
   const line = '*'.repeat(40)
