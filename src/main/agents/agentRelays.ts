@@ -113,9 +113,10 @@ async function openRelay(origin: string, { connect, pageOrigin }: AgentRelaysOpt
   }
 }
 
-/** The headers as they came, some of them with another value. */
+/** The headers as they came, some of them with another value. No cookies: all agents at one address share them. */
 function replaceHeaders({ rawHeaders }: IncomingMessage, values: Record<string, string>): string[] {
-  return rawHeaders.map((text, place) =>
-    place % 2 ? (values[rawHeaders[place - 1]!.toLowerCase()] ?? text) : text,
-  )
+  const nameAt = (place: number) => rawHeaders[place - (place % 2)]!.toLowerCase()
+  return rawHeaders
+    .map((text, place) => (place % 2 ? (values[nameAt(place)] ?? text) : text))
+    .filter((_text, place) => !/^(set-)?cookie$/.test(nameAt(place)))
 }
