@@ -71,7 +71,7 @@ async function readStart({ body }: Response) {
     if (done) return text
     text += value
   }
-  void reader?.cancel()
+  reader?.cancel().catch(() => {}) // it may just have run out of time
   return text
 }
 
