@@ -95,7 +95,7 @@ export const systemInfoOf = ({ agent, cpu, disk, memory, os, system }: SystemInf
 function withTexts<Facts extends object>(facts?: Facts) {
   if (!isPlainObject(facts)) return undefined
   const write = (value: unknown) =>
-    (typeof value === 'string' ? value : writeExactJson(value))?.slice(0, 1_000)
+    (typeof value === 'string' ? value : writeExactJson(value ?? undefined))?.slice(0, 1_000)
   return Object.fromEntries(Object.entries(facts).map(([name, value]) => [name, write(value)])) as Facts
 }
 
