@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AgentDownload } from '@/bridge/channels'
 import { fillByHost } from '../shell/savedFiles'
 import { createAgentFiles } from './agentFiles'
+import { createExternalEdits } from './externalEdits'
 
 let folder: string
 beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'velmora-saved-'))))
@@ -76,4 +77,25 @@ it('keeps an older file until the new one is whole', async () => {
   expect(await save(await choose('server.cfg', false), 'server.cfg', 'new')).toEqual({ success: true })
   expect(await text()).toBe('new')
   expect(await readdir(folder)).toEqual(['server.cfg'])
+})
+
+it('fetches nothing for another program once its session has ended, as after a reload of the page', async () => {
+  const externalEdits = createExternalEdits({ report() {}, reportWriting() {}, open: async () => {}, folder })
+  await externalEdits.prepare('session', null)
+  const cancel = vi.fn()
+  const download = async () => {
+    expect(await externalEdits.findLeft()).toEqual([])
+    expect(cancel).toHaveBeenCalledWith('endless')
+    throw new DOMException('', 'AbortError')
+  }
+  const files = createAgentFiles({
+    downloads: { download, pass, cancel, close: () => {} },
+    externalEdits,
+    transferPath: undefined as never,
+  })
+  const request = { id: 'endless' } as AgentDownload
+  expect(await files['edit-agent-file'](undefined as never, request, 'session', 'a.log', {})).toEqual({
+    success: false,
+    canceled: true,
+  })
 })

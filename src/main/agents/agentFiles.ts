@@ -85,8 +85,16 @@ export function createAgentFiles({ downloads, externalEdits, transferPath }: Age
       return new DiskFile(path)
     },
 
-    'edit-agent-file': (_from, download, sessionId, relativePath, options) =>
-      externalEdits.add(sessionId, relativePath, path => downloads.download(download, path), options),
+    'edit-agent-file'(_from, download, sessionId, relativePath, options) {
+      const cancel = () => downloads.cancel(download.id)
+      const write = (path: string, sessionEnd: AbortSignal) => {
+        sessionEnd.addEventListener('abort', cancel)
+        return downloads
+          .download(download, path)
+          .finally(() => sessionEnd.removeEventListener('abort', cancel))
+      }
+      return externalEdits.add(sessionId, relativePath, write, options)
+    },
 
     async 'read-edited-file'(_from, sessionId, relativePath) {
       const path = await transferPath()

@@ -40,6 +40,8 @@ interface ExternalEditSession {
   watchers: Map<string, FSWatcher>
   /** What a program has just written, perhaps not to the end. */
   unsettled: Set<EditedFile>
+  /** Ends what is still being fetched; a page that was reloaded can't do so. */
+  life: AbortController
 }
 
 export type ExternalEdits = ReturnType<typeof createExternalEdits>
@@ -127,6 +129,7 @@ export function createExternalEdits({
   function closeSession(sessionId: string) {
     const session = externalEditSessions.get(sessionId)
     externalEditSessions.delete(sessionId)
+    session?.life.abort()
     session?.watchers.forEach(watcher => watcher.close())
     session?.files.forEach(file => clearTimeout(file.debounceTimer))
     return session
@@ -198,6 +201,7 @@ export function createExternalEdits({
         files: new Map(),
         watchers: new Map(),
         unsettled: new Set(),
+        life: new AbortController(),
       })
       return { basePath }
     },
@@ -206,7 +210,7 @@ export function createExternalEdits({
     async add(
       sessionId: string,
       relativePath: string,
-      write: (path: string) => Promise<void>,
+      write: (path: string, sessionEnd: AbortSignal) => Promise<void>,
       options: ExternalFileOptions = {},
     ): Promise<SaveFileReply> {
       const session = externalEditSessions.get(sessionId)
@@ -220,7 +224,7 @@ export function createExternalEdits({
         const arriving = temporaryNameFor(path)
         try {
           await mkdir(dirname(path), { recursive: true, mode: 0o700 })
-          await write(arriving)
+          await write(arriving, session.life.signal)
           // It took its time: what a program has written here meanwhile is still to be told.
           const present = known && (await hashIfFilled(path))
           if (present && present !== synced) throw new Error('It has just been edited here')
