@@ -1,4 +1,3 @@
-import { open, rm } from 'node:fs/promises'
 import { request as httpRequest, type IncomingMessage, type RequestOptions } from 'node:http'
 import { request as httpsRequest } from 'node:https'
 import type { Socket } from 'node:net'
@@ -6,7 +5,7 @@ import { Transform, type Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { AgentDownload, TransferProgress } from '@/bridge/channels'
 import { countTrailing, EDGE_BYTES, findWrapping, type Wrapping } from '@/bridge/wrappedFile'
-import { moveOver, temporaryNameFor } from '../files/files'
+import { replaceFileBy } from '../files/files'
 import { SECOND } from '../time'
 
 /** A transfer on which nothing moves for so long has failed. */
@@ -26,22 +25,12 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
   const running = new Map<string, AbortController>()
 
   /** Rejects when the agent gives no whole file; then nothing lies at the path that wasn't there before. */
-  async function download(request: AgentDownload, path: string, mode = 0o600): Promise<void> {
-    const temporary = temporaryNameFor(path)
-    try {
-      // A stream that had to open the file could do so after its removal.
-      const file = await open(temporary, 'wx', mode)
-      try {
-        await pass(request, file.createWriteStream({ highWaterMark: BUFFERED_BYTES }))
-      } finally {
-        await file.close()
-      }
-      await moveOver(temporary, path)
-    } catch (cause) {
-      await rm(temporary, { force: true })
-      throw cause
-    }
-  }
+  const download = (request: AgentDownload, path: string, mode?: number) =>
+    replaceFileBy(
+      path,
+      file => pass(request, file.createWriteStream({ highWaterMark: BUFFERED_BYTES })),
+      mode,
+    )
 
   /** Writes the file to `target` as it comes. */
   async function pass({ id, ...request }: AgentDownload, target: Writable): Promise<void> {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { watch } from 'node:fs'
-import { open, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
+import { open, readdir, readFile, rename, rm, stat, type FileHandle } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { isRunning } from './instanceMarks'
@@ -27,13 +27,23 @@ export async function clearHalfWritten(folder: string) {
  * Replaces a file as a whole: whoever reads it, also after a crash, finds the old text or the new one.
  * Only the operator's own account may read the file, unless the mode says otherwise.
  */
-export async function replaceFile(path: string, text: string, mode = 0o600) {
+export const replaceFile = (path: string, text: string, mode?: number) =>
+  replaceFileBy(
+    path,
+    async file => {
+      await file.writeFile(text)
+      await file.sync()
+    },
+    mode,
+  )
+
+/** Lets `write` fill a new file, which then takes the place of the old one. When that fails, the old one stays. */
+export async function replaceFileBy(path: string, write: (file: FileHandle) => Promise<void>, mode = 0o600) {
   const temporary = temporaryNameFor(path)
   try {
     const file = await open(temporary, 'wx', mode)
     try {
-      await file.writeFile(text)
-      await file.sync()
+      await write(file)
     } finally {
       await file.close()
     }
