@@ -12,6 +12,6 @@ export default defineConfig({
     emptyOutDir: true,
     license: { fileName: 'licences.md' },
     target: 'node20',
-    rollupOptions: { output: { entryFileNames: 'start.mjs', chunkFileNames: '[name].mjs' } },
+    rolldownOptions: { output: { entryFileNames: 'start.mjs', chunkFileNames: '[name].mjs' } },
   },
 })
