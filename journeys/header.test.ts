@@ -198,6 +198,23 @@ describe.each(['desktop', 'browser'] as const)('with a second agent that waits, 
     await app.sees('View Sessions')
     await app.missesText('Connection lost.')
   })
+
+  test('it opens although another one signs in meanwhile', async ({ app }) => {
+    await app.openAgent()
+    await app.open('/')
+    await app.rowWith(AGENT).sees('Connected')
+    let letPass = () => {}
+    const isFree = new Promise<void>(done => (letPass = done))
+    const asked = app.page.waitForRequest(/ws$/)
+    await app.page.route(/ws$/, route => isFree.then(() => route.continue()), { times: 1 })
+    await app.within('second').press('Access')
+    await asked
+    await app.within(AGENT).press('Menu')
+    await app.press('Re-connect')
+    await app.sees('Reconnected successfully')
+    letPass()
+    await expect.poll(() => app.page.url()).toContain('/agent/second')
+  })
 })
 
 describe('with a second agent whose host is off', () => {

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { useLatest } from '@/core/asking/useLatest'
+import { holdAgent } from '@/core/connections/agentWork'
 import { agentDiagnosisKey } from '@/core/connections/diagnosis'
 import { connectAgent, waitUntilReady } from '@/core/connections/openConnection'
 import { checkAgentAvailability } from '@/core/connections/probes'
@@ -31,7 +32,7 @@ export function useAgentActions() {
     reconnecting.add(name)
     try {
       notify({ type: 'info', title: t('agents.notifications.reconnecting', { name }) })
-      const failure = await openAnew(connection)
+      const failure = await holdAgent(name, openAnew(connection))
       if (failure)
         return notify({
           type: 'error',

@@ -1,4 +1,5 @@
 import { useRouter } from 'vue-router'
+import { holdAgent } from './agentWork'
 import { agentDiagnosisKey } from './diagnosis'
 import { connectAgent, waitUntilReady } from './openConnection'
 import { checkAgentAvailability } from './probes'
@@ -32,11 +33,12 @@ export function useOpenAgent() {
     const isWanted = open()
     if (!connection.isAuthenticated) {
       notify({ type: 'info', title: t('agents.notifications.connecting', { name }) })
-      if (!(await reach(connection)))
+      // Held, since browser mode would let go of it for another one that signs in meanwhile.
+      if (!(await holdAgent(name, reach(connection))))
         return notifyFailure(t('agents.notifications.connection_failed', { name }), connection)
       notify({ type: 'info', title: t('agents.notifications.waiting_for_ready', { name }) })
       try {
-        await waitUntilReady(name)
+        await holdAgent(name, waitUntilReady(name))
       } catch {
         const isLate = !connection.signInFailure
         const key = isLate
