@@ -89,8 +89,10 @@ test('a script gets the argument that was typed last, too', async ({ app, agent 
   await page.getByLabel('Hour').fill('')
   await page.keyboard.type('20') // the clocks skip two o'clock on this day
   await task.sees('Mar 31, 2024 20:00')
-  await page.getByLabel('Hour').fill('4')
+  await page.getByLabel('Hour').click()
+  await page.keyboard.type('4') // in place of the 20
   await page.keyboard.press('Enter')
+  await task.sees('Mar 31, 2024 04:00')
   await task.fill('Argument value', '--half')
   await page.keyboard.press('Escape')
   await app.within('Unsaved Changes').press('Cancel')
