@@ -70,6 +70,23 @@ describe('in a plain browser', () => {
     await page.keyboard.type('000000')
     await app.sees('3 attempts remaining')
   })
+
+  test('typing goes on after the lock where it was before', async ({ app }) => {
+    const { page } = app
+    await app.sees('Application Locked')
+    await page.keyboard.type('271828')
+    const search = page.getByPlaceholder('Search agents by name or hostname...')
+    await search.fill('ga-host')
+    for (const key of ['Home', 'ArrowRight', 'ArrowRight']) await page.keyboard.press(key)
+
+    await page.clock.setSystemTime(Date.now() + HOUR)
+    await page.keyboard.press('Shift')
+    await app.sees('Application Locked')
+    await page.keyboard.type('271828')
+    await app.missesText('Application Locked')
+    await page.keyboard.type('me')
+    expect(await search.inputValue()).toBe('game-host')
+  })
 })
 
 hostTest(
