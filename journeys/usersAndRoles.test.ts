@@ -86,8 +86,12 @@ test('a role is made and restricted to a server, and the audit log tells of it w
   expect(role()!.permissions).toContain('user.whoami')
 
   await app.press('Actions: owners')
+  const list = agent.hold('list_roles')
   await app.page.getByRole('button', { name: 'Delete', exact: true }).dblclick()
   await app.sees('Role "owners" deleted')
+  await app.sees('Deleting...') // else a late second click would delete it again
+  list.release()
+  await app.missesText('Deleting...')
   expect(await app.page.getByRole('dialog').count()).toBe(0) // of the role under the menu
 
   await app.press('moderators')
