@@ -12,13 +12,6 @@ export function numberIn(text: string | undefined, otherwise: number): number {
   return Number.isFinite(number) ? number : otherwise
 }
 
-/** Shows which number counts. Whoever has only looked into another window types over it, not behind it. */
-export function showCounted(field: HTMLInputElement, value: number) {
-  if (field.value === String(value)) return
-  field.value = String(value)
-  if (!document.hasFocus()) field.select()
-}
-
 export function readCount(element: XmlElement, tag: string, otherwise: number): number {
   return integerIn(textOf(childOf(element, tag)), otherwise)
 }
