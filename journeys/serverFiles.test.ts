@@ -300,11 +300,19 @@ describe.each([
     const server = agent.addServer({ id: 'dayz', files: { 'mods\\old\\a.txt': 'Welcome' } })
     await app.openServer(server.id, 'Files')
     const box = (await line(app, 'mods').boundingBox())!
+    const uploading = agent.hold('file_upload')
     const session = await app.page.context().newCDPSession(app.page)
     const data = { items: [], files: [join(desktop, 'A')], dragOperationsMask: 1 }
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
       await session.send('Input.dispatchDragEvent', { type, x: box.x + 40, y: box.y + 12, data })
 
+    await chooseFor(app, 'mods', 'Rename')
+    await app.page.keyboard.type('addons')
+    await app.page.keyboard.press('Enter')
+    await app.sees('Upload already in progress') // the rest would bring the folder back
+    await chooseFor(app, 'mods', 'Delete')
+    await app.press('Yes')
+    uploading.release()
     await app.sees('1 files and 1 folders uploaded successfully to mods')
     expect(server.files.text('mods/A/b/c.txt')).toBe('c')
     expect(server.files.isFolder('mods/A/empty')).toBe(true)

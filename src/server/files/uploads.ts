@@ -7,7 +7,7 @@ import { notify } from '@/core/notifications/notificationService'
 import type { Failure } from '@/core/protocol/envelope'
 import { aboutServer } from '@/core/servers/about'
 import { keyOfServer } from '@/core/servers/keyOfServer'
-import { baseName, folderOf, isSameName, separatorOf } from '@/core/servers/serverFiles'
+import { baseName, folderOf, isSameName, isWithin, separatorOf } from '@/core/servers/serverFiles'
 import { percentOf, type Outcome, type Progress } from '@/core/transfers/transfer'
 import { uploadServerFile } from '@/core/transfers/uploads'
 import { MINUTE, pause } from '@/core/values/time'
@@ -24,10 +24,17 @@ const ABSENCE_MS = 5 * MINUTE
 const NEWS_MS = 1_000
 
 /** What is on its way, by agent and server. It goes on when the screen that began it is left. */
-const running = reactive(new Map<string, Transfer[]>())
+const running = reactive(new Map<string, (Transfer & { path: string })[]>())
 
 export const uploadsTo = (agent: string, server: string): readonly Transfer[] | undefined =>
   running.get(keyOfServer(agent, server))
+
+/** Whether something is still to come to a path, or below it: it would bring back what is taken away from there. */
+export function isAwaited(agent: string, server: string, path: string) {
+  const transfers = running.get(keyOfServer(agent, server)) ?? []
+  const left = transfers.filter(({ state }) => state === 'pending' || state === 'processing')
+  return left.some(transfer => isWithin(transfer.path, path, separatorOf(agent)))
+}
 
 /** Puts files and folders into a folder of a server, one after the other, and tells how that ended. */
 export async function upload(agent: string, server: string, folder: string, items: DroppedItem[]) {
@@ -61,7 +68,7 @@ async function run(key: string, { agent, server, folder, items }: Upload) {
     key,
     plan.map(({ path, file }) => {
       const name = baseName(path, separator)
-      return { name: file ? name : `${name} (empty folder)`, isFolder: !file, state: 'pending' }
+      return { path, name: file ? name : `${name} (empty folder)`, isFolder: !file, state: 'pending' }
     }),
   )
   const transfers = running.get(key)!

@@ -29,6 +29,7 @@ import type InputDialog from '@/frame/widgets/InputDialog.vue'
 import { copyNameOf, findNameFault, isPossibleName } from './fileNames'
 import { listNow, makeFolder } from './fileQuestions'
 import { withMovedNode, withNode, withoutNode, type FileTree, type FileTreeNode } from './fileTree'
+import { isAwaited } from './uploads'
 
 const ARCHIVE_MS = 5 * 60_000
 
@@ -105,6 +106,13 @@ export function useFileOperations(screen: Screen) {
     return mayReplace === true
   }
 
+  /** As long as an upload has something to bring there, it stays as it is. */
+  function mayChange(...paths: string[]) {
+    if (!paths.some(path => isAwaited(agent, server, path))) return true
+    notify({ type: 'warning', title: 'Upload already in progress' })
+    return false
+  }
+
   function show(folder: string, node: Omit<FileTreeNode, 'path'>) {
     const path = pathIn(folder, node.name, separator())
     if (isOpen()) tree.value = withNode(tree.value ?? [], folder, separator(), { ...node, path })
@@ -161,7 +169,7 @@ export function useFileOperations(screen: Screen) {
   }
 
   async function remove({ path }: FileTreeNode) {
-    if (!(await ask(`Delete ${path}?`))) return
+    if (!(await ask(`Delete ${path}?`)) || !mayChange(path)) return
     const reply = await askAgent(agent, 'delete_file', { server, filepath: path })
     if (reply.status !== 'ok') return fail('Failed to delete file', reply)
     notify({ type: 'success', title: 'File deleted' })
@@ -178,7 +186,7 @@ export function useFileOperations(screen: Screen) {
   /** Gives something another folder or name. The file that is shown stays shown, with its edits. */
   async function relocate({ path }: FileTreeNode, folder: string, name: string, done: string) {
     const to = pathIn(folder, name, separator())
-    if (!(await mayTakeName(folder, name, path))) return
+    if (!(await mayTakeName(folder, name, path)) || !mayChange(path, to)) return
     const reply = await askAgent(agent, 'move_file', { server, filepath: path, new_filepath: to })
     if (reply.status === 'ok') notify({ type: 'success', title: done })
     else {
