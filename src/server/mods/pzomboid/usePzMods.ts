@@ -60,7 +60,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
   async function loadMissing() {
     const isLatest = begin()
     const inPool = createPool(AT_ONCE)
-    const missing = ids.value.filter(id => !subitems.has(String(id)))
+    const missing = ids.value.filter(id => !subitems.get(String(id))?.length)
     const replies = await Promise.all(
       missing.map(id => inPool(async () => (isLatest() ? loadSubitems(id) : undefined))),
     )
@@ -68,6 +68,11 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     if (isLatest()) repeats.noteReply(unanswered ?? { status: 'ok' }, loadMissing)
   }
   watch(() => ids.value.join(' '), loadMissing, { immediate: true })
+  // The agent may have read an item only while it was installed.
+  watch(
+    () => list.work.runs.value.size,
+    (now, before) => now < before && void loadMissing(),
+  )
 
   const ordered = computed(() => inLoadOrder(list.mods.value))
 
