@@ -21,7 +21,7 @@ export function useRemoval(
     /** What its button calls it. */
     act: TextKey
     removed: (mod: ModId) => string
-    failed: (mod: ModId, error: string) => { title: string; text?: string }
+    failed: (mod: ModId, error: string) => { title: string; text: string }
   },
 ) {
   const about = aboutServer(agent, server)
