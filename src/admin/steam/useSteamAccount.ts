@@ -1,9 +1,10 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLatest } from '@/core/asking/useLatest'
 import { isPassing, useRepeats } from '@/core/asking/useRepeats'
+import { useReread } from '@/core/asking/useReread'
 import { notify } from '@/core/notifications/notificationService'
 import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { Answer, Failure } from '@/core/protocol/envelope'
@@ -38,11 +39,12 @@ export function useSteamAccount(agent: string) {
 
   /**
    * Says whether the answer told anything about the account. A late status leaves the form alone in which somebody types,
-   * and its fields, which would go with another question.
+   * and its fields, which would go with another question. While Steam waits for its app, nobody does.
    */
   function take(reply: Answer<'steam_status' | 'steam_authorize'>) {
     const found = interpretSteamReply(reply)
-    const isTyping = isFormOpen.value && busy.value !== 'authorize' && !isAnswerLost
+    const isFilledIn = isFormOpen.value && challenge.value !== 'device_confirmation'
+    const isTyping = isFilledIn && busy.value !== 'authorize' && !isAnswerLost
     if (isTyping && questionOf(found) !== challenge.value) return !!found
     if (!found) {
       failure.value = steamReason(reply)
@@ -76,11 +78,16 @@ export function useSteamAccount(agent: string) {
     repeats.noteReply(reply, readStatus)
   }
 
+  /** Whoever left during the sign-in and came back has a new screen, and only the status tells it how that ended. */
+  const reread = useReread(`steam\n${agent}`, readStatus)
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
+
   /** Without an answer only the status tells. */
   async function fail(reply: { status: 'ok' } | Failure) {
     if (reply.status === 'ok') return notify({ type: 'error', about, title: failure.value })
     tellFailure(failure.value, reply, { about, reason: '' })
-    if (reply.mayBeDone || isPassing(reply)) await readStatus()
+    if (reply.mayBeDone || isPassing(reply) || isLeft) await reread()
   }
 
   const authorize = () =>
@@ -102,9 +109,10 @@ export function useSteamAccount(agent: string) {
       )
       isAnswerLost = reply.status === 'error' && !!reply.mayBeDone
       if (!take(reply)) return fail(reply)
-      if (outcome.value?.state !== 'ready') return
-      notify({ type: 'success', about, title: translate('SettingsSteam.authorize.success') })
-      await readStatus()
+      if (outcome.value?.state === 'ready')
+        notify({ type: 'success', about, title: translate('SettingsSteam.authorize.success') })
+      else if (!isLeft) return
+      await reread()
     })
 
   const forget = () =>
@@ -118,7 +126,7 @@ export function useSteamAccount(agent: string) {
       if (!isFormOpen.value) form.value = emptyForm() // else somebody types in it by now
       outcome.value = undefined // even if the agent can't say what holds now
       test.value = undefined
-      void readStatus() // the next sign-in needn't wait for it
+      void reread() // the next sign-in needn't wait for it
     })
 
   const selfTest = () =>
