@@ -30,11 +30,16 @@ export function useManagerUpdate() {
   function take(message: UpdateEvent) {
     if (update.error) return
     if (message.event === 'available') {
-      Object.assign(update, { available: true, version: message.update.version, show: true })
+      const { version } = message.update
+      const hasDownloaded = update.hasDownloaded && version === update.version // it may have been the one before
+      Object.assign(update, { available: true, version, show: true, hasDownloaded })
     } else if (message.event === 'progress') {
       update.progress = message.progress.percent
     } else if (message.event === 'downloaded') {
-      Object.assign(update, { isDownloading: false, hasDownloaded: true })
+      Object.assign(update, {
+        isDownloading: false,
+        hasDownloaded: message.update.version === update.version,
+      })
     } else if (message.event === 'error') {
       Object.assign(update, { show: false, error: true })
       notify({
@@ -63,7 +68,7 @@ export function useManagerUpdate() {
 
   function download() {
     if (!update.available || update.hasDownloaded || update.isDownloading) return
-    update.isDownloading = true
+    Object.assign(update, { isDownloading: true, progress: 0 })
     globalThis.desktopAPI?.downloadUpdate()
   }
 
