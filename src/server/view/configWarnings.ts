@@ -34,7 +34,10 @@ export function findConfigWarnings({ record, gameConfig, supportsIntervalPaths }
     uncovered.any && {
       id: 'backup-paths-empty',
       messageKey: pathsMessage(uncovered),
-      setting: supportsIntervalPaths && !uncovered.startup ? 'scheduledBackupPaths' : 'backupPaths',
+      setting:
+        supportsIntervalPaths && uncovered.scheduled && !uncovered.startup
+          ? 'scheduledBackupPaths'
+          : 'backupPaths',
     },
     !!log_storage?.enabled &&
       !log_storage.patterns?.length && {
