@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { ScheduledTask, TaskActions, TaskOperation } from '@/core/protocol/tasks'
+import type { ScheduledTask, TaskActions, TaskId, TaskOperation } from '@/core/protocol/tasks'
 import type { ActionsOf } from './actions'
 import type { SimulatedAgent } from './agent'
 import { Refusal } from './refusal'
@@ -55,7 +55,7 @@ export const taskActions: ActionsOf<TaskActions> = {
 }
 
 /** What the agent does when the time of a task has come. */
-export function runTask(agent: SimulatedAgent, id: string) {
+export function runTask(agent: SimulatedAgent, id: TaskId) {
   const task = find(agent, id)
   if (task.operation === 'server.restart') agent.server(task.server).restart()
   agent.taskExecutions.unshift({
@@ -71,7 +71,7 @@ export function runTask(agent: SimulatedAgent, id: string) {
   })
 }
 
-function find(agent: SimulatedAgent, id: string): ScheduledTask {
+function find(agent: SimulatedAgent, id: TaskId): ScheduledTask {
   const task = agent.tasks.find(task => task.task_id === id)
   if (!task) throw new Refusal('task-error', 'There is no such task')
   return task

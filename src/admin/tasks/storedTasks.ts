@@ -1,7 +1,7 @@
 import { askAgent } from '@/core/asking/askAgent'
 import { rememberSaves } from '@/core/editing/recentSaves'
 import type { ScheduledTask, TaskSettings } from '@/core/protocol/tasks'
-import { taskIdOf } from './taskRecord'
+import { sentIdOf, taskIdOf } from './taskRecord'
 
 /** The list tells less of a task than the task's own record, so each of them is corrected for itself. */
 const saves = { list: rememberSaves<ScheduledTask>(), record: rememberSaves<ScheduledTask>() }
@@ -16,7 +16,7 @@ export function correctTask(agent: string, shownIn: keyof typeof saves, shown: S
 
 /** Saves the settings of a task that was just asked for. */
 export async function updateTask(agent: string, task: ScheduledTask, settings: TaskSettings) {
-  const reply = await askAgent(agent, 'task_update', { task_id: taskIdOf(task), ...settings }, 30_000)
+  const reply = await askAgent(agent, 'task_update', { task_id: sentIdOf(task), ...settings }, 30_000)
   if (reply.status === 'ok')
     for (const { add } of Object.values(saves)) add(keyOf(agent, task), task, { ...task, ...settings })
   return reply

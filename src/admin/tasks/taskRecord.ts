@@ -36,7 +36,9 @@ export const newTask = (): TaskDraft => ({
   isRecurring: false,
 })
 
-export const taskIdOf = ({ task_id, id }: ScheduledTask) => String(task_id ?? id ?? '')
+/** As the agent takes it. */
+export const sentIdOf = ({ task_id, id }: ScheduledTask) => task_id ?? id ?? ''
+export const taskIdOf = (task: ScheduledTask) => String(sentIdOf(task))
 
 const isRecurringType = (type: unknown) =>
   ['schedule.cron', 'cron', 'recurring'].includes(String(type ?? '').toLowerCase())

@@ -47,7 +47,7 @@ export interface LoginSession {
 
 export interface AgentPlugin {
   name?: string
-  version?: string
+  version?: string | number
   details?: Record<string, unknown>
 }
 

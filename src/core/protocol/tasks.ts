@@ -1,9 +1,12 @@
 import type { NoParameters } from './envelope'
 
+/** Some agents number their tasks, and know none by a text. */
+export type TaskId = string | number
+
 /** Something that the agent does by the clock. Agents differ in the names of some fields. */
 export interface ScheduledTask {
-  task_id?: string
-  id?: string
+  task_id?: TaskId
+  id?: TaskId
   enabled?: boolean
   task_type?: 'task.script' | 'task.operation'
   /** Empty when the task belongs to no server. */
@@ -42,7 +45,7 @@ export interface TaskOperation {
 }
 
 export interface TaskExecution {
-  task_id?: string
+  task_id?: TaskId
   status?: string
   date?: number | string
   server_id?: string
@@ -62,16 +65,16 @@ export interface TaskActions {
     }
   }
   task_info: {
-    send: { task_id: string }
+    send: { task_id: TaskId }
     reply: { parameters?: ScheduledTask | { task?: ScheduledTask } }
   }
   task_create: { send: TaskSettings; reply: unknown }
-  task_update: { send: TaskSettings & { task_id: string }; reply: unknown }
-  task_delete: { send: { task_id: string }; reply: unknown }
+  task_update: { send: TaskSettings & { task_id: TaskId }; reply: unknown }
+  task_delete: { send: { task_id: TaskId }; reply: unknown }
   task_operations_list: { send: NoParameters; reply: { parameters?: { operations?: TaskOperation[] } } }
   /** The list stands under one of several names. */
   query_task_executions: {
-    send: { count: number; task_id?: string }
+    send: { count: number; task_id?: TaskId }
     reply: {
       parameters?: Partial<
         Record<'executions' | 'execution' | 'items' | 'rows' | 'data', TaskExecution[] | undefined>
