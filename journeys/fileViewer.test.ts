@@ -118,20 +118,20 @@ test('a long file has a minute to arrive, although the agent seems silent', asyn
   const answer = agent.hold('read_file')
   await app.page.getByRole('treeitem', { name: 'server.log' }).click()
   await agent.received('read_file')
-  const signIns = agent.requestsFor('whoami').length
+  const signIns = agent.requestsFor('request_system_info').length
 
   const message = agent.fillSockets()
   answer.release()
   await pass(40)
   message.letPass()
   await app.page.locator('.monaco-editor').getByText('Started').waitFor()
-  expect(agent.requestsFor('whoami')).toHaveLength(signIns)
+  expect(agent.requestsFor('request_system_info')).toHaveLength(signIns)
 
   await app.press('Refresh file content')
   await agent.received('read_file', 2)
   agent.fillSockets()
   await pass(75)
-  await agent.received('whoami', signIns + 1)
+  await agent.received('request_system_info', signIns + 1)
 })
 
 test('a file in a window of its own follows its agent to another address', async ({ app, agent }) => {

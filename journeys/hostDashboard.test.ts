@@ -67,6 +67,32 @@ test('the figures of a host follow its answers while it pushes none', async ({ a
   await app.within('System Metrics').sees('No metrics data available')
 })
 
+test('a host whose figures hang is connected all the same, and shows them once they come', async ({
+  app,
+  agent,
+}) => {
+  const questions = ['request_system_info', 'request_agent_health']
+  for (const question of questions) agent.ignore(question)
+  agent.requests.length = 0
+  await app.page.clock.install()
+  await app.page.reload()
+  const pass = async (seconds: number) => {
+    for (let second = 0; second < seconds; second++) await app.page.clock.runFor(1_000)
+  }
+  for (const question of questions) {
+    await agent.received(question)
+    await pass(30)
+  }
+  await app.rowWith(AGENT).sees('Connected')
+  await pass(30)
+  await app.openAgent()
+  for (const title of ['CPU', 'Memory', 'System Info']) await app.within(title).sees(/^Loading/)
+  agent.stopTricks()
+  await pass(30)
+  await app.within('Memory').sees('42.0%')
+  await app.within('System Info').sees('64 GB')
+})
+
 test('a drag that begins in a dialog moves no widget', async ({ app }) => {
   await app.openAgent()
   await app.press('View Sessions')

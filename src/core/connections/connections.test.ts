@@ -197,8 +197,11 @@ it.each([
   ],
   ['says nothing', (agent: SimulatedAgent) => agent.ignore('whoami'), 'unanswered'],
   [
-    'stops after the first answer',
-    (agent: SimulatedAgent) => agent.ignore('request_agent_health'),
+    'stops after the first answers',
+    (agent: SimulatedAgent) => {
+      agent.ignore('request_agent_health')
+      void agent.received('request_system_info').then(() => agent.ignore('whoami'))
+    },
     'unanswered',
   ],
 ])("an agent that %s at the sign-in isn't connected, and why stands", async (_, prepare, reason) => {
@@ -271,7 +274,7 @@ it('gives up a frozen agent, and what it was asked ends at once', async () => {
   const asked = askAgent('Alpha', 'server', { server: 'dayz' }, 600_000)
 
   findFrozenAgents()
-  expect(agent.requestsFor('request_agent_health')).toHaveLength(1) // it has spoken just now
+  expect(agent.requestsFor('whoami')).toHaveLength(1) // it has spoken just now
   findFrozenAgents(-1, 50)
   await vi.waitUntil(() => lost.length > 0)
   expect(lost).toEqual(['Alpha'])

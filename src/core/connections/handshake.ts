@@ -1,7 +1,9 @@
 import { isAgentVersionAtLeast } from '../access/versions'
 import { askAgent } from '../asking/askAgent'
+import { isRefused } from '../asking/isRefused'
 import { writeExactJson } from '../values/exactNumbers'
 import { isPlainObject } from '../values/isPlainObject'
+import type { Failure } from '../protocol/envelope'
 import type { AgentHealth, SystemInfo } from '../protocol/host'
 import { useSettingsStore } from '../stores/settings'
 import { lookUpIpData } from './hostFacts'
@@ -22,6 +24,9 @@ export async function signIn(
   const agent = record.name
   /** A socket that closed or was replaced meanwhile has nothing more to say. */
   const isOver = () => record.websocket !== socket
+  /** The figures of a host may hang, as with a network drive that is gone, while its agent answers everything else. */
+  const isFrozen = async (figures: Failure | { status: 'ok' }) =>
+    hasExpired(figures) && hasExpired(await askAgent(agent, 'whoami'))
 
   const whoami = await askAgent(agent, 'whoami')
   if (isOver()) return undefined
@@ -33,11 +38,11 @@ export async function signIn(
 
   const info = await askAgent(agent, 'request_system_info', undefined, 30_000)
   if (isOver()) return undefined
-  if (info.status === 'error' && info.error === 'expired') return 'unanswered'
+  if (await isFrozen(info)) return 'unanswered'
   const facts = systemInfoOf(info.status === 'ok' ? info : await readPublicFacts(record))
   if (isOver()) return undefined
   record.systemInfo = facts
-  record.isHostHidden = info.status === 'error'
+  record.isHostHidden = info.status === 'error' && isRefused(info)
   if (isAgentVersionAtLeast(facts.agent?.version, INSTALLATION_DETAILS_SINCE)) {
     await askInstallationDetails(record)
     if (isOver()) return undefined
@@ -45,9 +50,9 @@ export async function signIn(
 
   const health = await askAgent(agent, 'request_agent_health')
   if (isOver()) return undefined
+  if (await isFrozen(health)) return 'unanswered'
   if (health.status === 'ok') record.systemHealth = healthOf(health)
-  else if (health.error === 'expired') return 'unanswered'
-  record.isHealthHidden = health.status === 'error'
+  record.isHealthHidden = health.status === 'error' && isRefused(health)
 
   record.isAuthenticated = true
   record.availability = 'connected'
@@ -60,6 +65,9 @@ export async function signIn(
   if (mayEnableStdout && wantsStdout) await askAgent(agent, 'enable_stdout', { enable: true })
   return undefined
 }
+
+const hasExpired = (reply: Failure | { status: 'ok' }) =>
+  reply.status === 'error' && reply.error === 'expired'
 
 /** Anybody may read the version of an agent, and it decides what the screens offer. The host's system stays what it is. */
 async function readPublicFacts(record: AgentConnection): Promise<SystemInfo> {

@@ -60,7 +60,7 @@ async function hearAgain(record: AgentConnection, lastChanceMs: number) {
   const { websocket, lastHeardMs } = record
   const [isAnswering] = await Promise.all([
     probeAgentStatus(record.statusURL, lastChanceMs).then(({ ok }) => ok && awaitsLongAnswer(websocket)),
-    askAgent(record.name, 'request_agent_health', undefined, lastChanceMs),
+    askAgent(record.name, 'whoami', undefined, lastChanceMs),
   ])
   questioned.delete(record)
   if (record.websocket !== websocket || !record.isConnected || record.lastHeardMs !== lastHeardMs) return

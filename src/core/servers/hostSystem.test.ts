@@ -12,9 +12,7 @@ beforeEach(() => {
 
 /** An agent on Windows that keeps this from a user with rights for one server, and answers after some seconds. */
 function meet(name: string, delayMs: number, rights = ['*']) {
-  storeConnection(
-    newConnection({ name, isAuthenticated: true, isHostHidden: true, server_permissions: { dayz: rights } }),
-  )
+  storeConnection(newConnection({ name, isAuthenticated: true, server_permissions: { dayz: rights } }))
   vi.mocked(askAgent).mockImplementation(async () => {
     await new Promise(done => setTimeout(done, delayMs))
     return { status: 'ok', parameters: { filetree: { mods: { 'mods\\a.txt': true } } } }

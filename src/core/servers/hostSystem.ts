@@ -8,10 +8,10 @@ import { separatorIn } from './serverFiles'
 
 const PATIENCE_MS = 10_000
 
-/** Agents may refuse to describe their host to users with rights for single servers. */
+/** Agents may refuse to describe their host to users with rights for single servers, or take too long. */
 function isUnknown(agent: string) {
-  const { isHostHidden, systemInfo } = getConnection(agent) ?? {}
-  return isHostHidden === true && !systemInfo?.os?.family
+  const connection = getConnection(agent)
+  return !!connection && !connection.systemInfo?.os?.family
 }
 
 /** The paths in a listing tell which system a host has that nobody describes. */
