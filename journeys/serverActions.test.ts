@@ -141,6 +141,14 @@ describe('with an older agent', () => {
     await app.press('Force-Kill Server / Reset state')
     await app.page.getByRole('button', { name: 'Start', exact: true }).waitFor()
     expect(agent.requestsFor('server_start')).toHaveLength(1)
+    expect(agent.requestsFor('server_force_kill')).toHaveLength(2)
+
+    await app.press('Force-Kill Server / Reset state')
+    await agent.received('server_force_kill', 3)
+    await app.press('Start')
+    await app.page.getByRole('button', { name: /^Force-Kill/ }).click({ trial: true }) // the kill is over
+    expect(agent.requestsFor('server_force_kill')).toHaveLength(3)
+    expect(server.state).toBe('server.running')
   })
 })
 

@@ -23,7 +23,8 @@ type Ending = { status: string; mayBeDone?: boolean }
 /** Runs starts, stops and restarts to their end, whatever screen the operator goes to meanwhile. */
 export const useActionsStore = defineStore('actions', () => {
   const list = createActionList()
-  const killedTargets = ref<Record<string, true>>({})
+  /** The last kill of each server, until it is done or the server is started again. */
+  const killedTargets = ref<Record<string, symbol>>({})
   /** The shutdowns that are being called off, and what their agents answer. */
   const cancellations = ref<Record<string, Promise<Answer<'server_stop_cancel'>>>>({})
   const cancellationOf = (...server: Server) => cancellations.value[actionTargetKey(...server)]
@@ -35,6 +36,8 @@ export const useActionsStore = defineStore('actions', () => {
     const { agent, serverId, serverName } = operation
     if (!isNamed(agent, serverId) || list.actionFor(agent, serverId)) return CANCELLED
     if (type !== 'server.stop' && isBeingRestored(agent, serverId)) return CANCELLED
+    // A kill that is under way ends here: what it would still send would hit the server that is being started.
+    if (type !== 'server.stop') delete killedTargets.value[actionTargetKey(agent, serverId)]
     const id = list.add(type, [agent, serverId], serverName)
     const outcome = runToEnd(id, type, operation, perform)
     outcomes.set(id, outcome)
@@ -126,7 +129,7 @@ export const useActionsStore = defineStore('actions', () => {
     kill: () => Promise<Result>,
   ) {
     const key = actionTargetKey(agent, serverId)
-    killedTargets.value[key] = true
+    const thisKill = (killedTargets.value[key] = Symbol())
     try {
       const outcome = await takeDown([agent, serverId], () => holdAgent(agent, kill()))
       // A start that still waits for its turn won't come now. Off the list, it keeps nobody from another one.
@@ -135,7 +138,7 @@ export const useActionsStore = defineStore('actions', () => {
       if (isOver) list.removeAction(action.id)
       return outcome
     } finally {
-      delete killedTargets.value[key]
+      if (killedTargets.value[key] === thisKill) delete killedTargets.value[key]
     }
   }
 

@@ -23,7 +23,7 @@ export function usePowerActions(
     actions.runServerKill([agent, server], async () => {
       const reply = await askAgent(agent, 'server_force_kill', { server })
       await pause(1_000)
-      const isStartedAgain = activity.value === 'start' || live.record?.state === 'server.start'
+      const isStartedAgain = !actions.isKilling(agent, server) || live.record?.state === 'server.start'
       if (!isStartedAgain) await askAgent(agent, 'server_force_kill', { server })
       await pause(2_000)
       return reply
