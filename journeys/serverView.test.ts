@@ -185,7 +185,10 @@ test('a new name leaves alone what waits for the next stop of the server', async
   })
 })
 
-test('a new name leaves alone what a colleague has changed since the last save', async ({ app, agent }) => {
+test('a new name leaves alone what a colleague has changed since the last save, and a save under way', async ({
+  app,
+  agent,
+}) => {
   const dayz = agent.addServer()
   await app.openServer(dayz.id, 'Settings')
   await app.field('Auto-Start Server').click()
@@ -198,6 +201,21 @@ test('a new name leaves alone what a colleague has changed since the last save',
   await app.page.keyboard.press('Enter')
   await app.sees('Server is now displayed as "Chernarus"')
   expect(dayz.record.process!.launch_on_startup).toBe(false)
+
+  const settings = agent.hold('server_update', { times: 1 })
+  await app.fill('Query Port', '2999')
+  await app.page.getByRole('button', { name: 'Save - Unsaved Changes' }).last().click()
+  await agent.received('server_update', 3)
+  await app.openServer(dayz.id, 'Server Events')
+  await app.openServer(dayz.id, 'Settings')
+  await app.field('Query Port').waitFor()
+  await app.press('Edit server display name')
+  await app.fill('Display Name', 'Livonia')
+  await app.page.keyboard.press('Enter')
+  settings.release()
+  await app.sees('Server is now displayed as "Livonia"')
+  expect(dayz.record.process!.ports!.query).toBe(2999)
+  await expect.poll(() => app.field('Query Port').inputValue()).toBe('2999')
 })
 
 const withoutName = ({ record }: SimulatedServer) => ({

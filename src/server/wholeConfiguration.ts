@@ -1,3 +1,4 @@
+import { createPool } from '@/core/asking/createPool'
 import { rememberSaves } from '@/core/editing/recentSaves'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ServerConfiguration } from '@/core/protocol/serverUpkeep'
@@ -5,6 +6,17 @@ import { savedProcess } from '@/core/servers/pendingValues'
 import { parseExactJson, writeExactJson } from '@/core/values/exactNumbers'
 
 const saves = rememberSaves<ServerConfiguration>()
+const turns = new Map<string, ReturnType<typeof createPool>>()
+
+/**
+ * For each server, one `save` after the other reads the record and sends it back: side by side, the later one would undo
+ * the other.
+ */
+export function saveInTurn<Result>(key: string, save: () => Promise<Result>): Promise<Result> {
+  const inTurn = turns.get(key) ?? createPool(1)
+  turns.set(key, inTurn)
+  return inTurn(save)
+}
 
 /** Remembers what was saved of a server whose record was just read. `key` is that of `keyOfServer`. */
 export function noteConfiguration(key: string, record: ServerRecord, sent: ServerConfiguration) {

@@ -3,8 +3,10 @@ import { askAgent } from '@/core/asking/askAgent'
 import { unreadable } from '@/core/asking/noAnswer'
 import { useBusy } from '@/core/asking/useBusy'
 import { useLoad } from '@/core/asking/useLoad'
+import { useReread } from '@/core/asking/useReread'
 import { getConnection } from '@/core/connections/registry'
 import { contestedLists } from '@/core/editing/differences'
+import { holdWindow } from '@/core/editing/leaveGuard'
 import { useDraft } from '@/core/editing/useDraft'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
@@ -18,7 +20,7 @@ import { plainCopy, writeExactJson } from '@/core/values/exactNumbers'
 import type { AskAboutLists } from '../listQuestion'
 import { savedSettings } from '../savedSettings'
 import type { ServerTabProps } from '../serverTab'
-import { noteConfiguration, noteRecord } from '../wholeConfiguration'
+import { noteConfiguration, noteRecord, saveInTurn } from '../wholeConfiguration'
 import {
   configurationOf,
   mergeSettings,
@@ -89,6 +91,7 @@ export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite
     },
     ({ server: record }) => record && take(record),
   )
+  const reread = useReread(`settings\n${key}`, reloadConfig)
 
   async function askFeatures() {
     const reply = await askAgent(agent, 'title_features', { title: title.value ?? '' }, LOAD_MS)
@@ -137,7 +140,7 @@ export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite
       const about = aboutServer(agent, server)
       const obstacle = findObstacle()
       if (obstacle) return notify({ type: 'error', title: t(obstacle), about })
-      const reply = await save()
+      const reply = await holdWindow(agent, saveInTurn(key, save))
       if (reply?.status === 'ok')
         notify({ type: 'success', title: t('ServerSettings.messages.configurationUpdated'), about })
       else if (reply)
@@ -145,7 +148,7 @@ export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite
           about,
           act: 'actions.save_changes',
         })
-      if (reply?.status === 'ok' || reply?.mayBeDone) await reloadConfig()
+      if (reply?.status === 'ok' || reply?.mayBeDone) await reread()
     })
   }
 
