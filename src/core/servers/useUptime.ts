@@ -15,15 +15,12 @@ export function useUptime(record: () => ServerRecord) {
     timer = setTimeout(tick, uptimeTickMs(since.value, now.value))
   }
 
-  watch([since, () => record().state === 'server.running'], tick, { immediate: true })
+  // The ticks alone could leave the text an hour behind.
+  watch(record, tick, { immediate: true })
   onScopeDispose(() => clearTimeout(timer))
 
   return {
     uptime: computed(() => (since.value === null ? '—' : formatUptime(since.value, now.value))),
-    /** Told anew with every record: the ticks are too far apart to notice the end of the first day. */
-    startTime: computed(() => {
-      const start = parseIso8601(record().runtime_since)
-      return start === null ? '—' : formatStartTime(start, Date.now())
-    }),
+    startTime: computed(() => (since.value === null ? '—' : formatStartTime(since.value, now.value))),
   }
 }
