@@ -185,19 +185,28 @@ test.for(['dayz_pc', 'squad', 'pzomboid', 'rust_pc', 'arma_reforger_pc'])(
   },
 )
 
-test('missing bindings are restored, and one that is refused is named', async ({ app, agent }) => {
-  const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma' })
-  for (const id of ['11', '12', '13']) agent.mods.unbound.add(id)
+test('missing bindings are restored, one that is refused is named, and a removed mod stays away', async ({
+  app,
+  agent,
+}) => {
+  const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta', 13: 'Gamma', 14: 'Delta' })
+  for (const id of ['11', '12', '13', '14']) agent.mods.unbound.add(id)
   agent.writesEmptyListsAsNull = true
   await app.openServer(server.id, 'Mods')
   await app.rowWith('@Beta').sees('No Binding')
+  const second = agent.hold('install_mod', { times: 1 })
   agent.refuse('install_mod', 'mod-error', 'Disk full', { times: 1 })
   await app.press('Restore bindings')
   await app.press('Yes')
+  await agent.received('install_mod', 2)
+  await app.rowWith('@Delta').press('Remove mod')
+  await app.missesText('@Delta')
+  second.release()
   await app.sees('Failed to restore binding for mod @Alpha (11): [mod-error] Disk full')
   await app.sees('2 mod(s) restored, 1 failed')
   await app.rowWith('@Beta').missesText('No Binding')
   await app.rowWith('@Alpha').sees('No Binding')
+  expect(orderOf(server)).toEqual([11, 12, 13])
 })
 
 test('a mod list goes from one server to another, whatever happens to its tab', async ({ app, agent }) => {

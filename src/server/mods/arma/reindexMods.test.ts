@@ -39,6 +39,7 @@ function holdMods(names: readonly string[]) {
     }
     if (id.startsWith('gone')) return refuse('No such mod')
     if (mods.some(({ modId }) => modId === id)) return refuse('Already installed')
+    if (id === 'a') remove('unwanted') // by its operator, meanwhile
     mods = [...mods, { modId: id, name: id, version }]
     return id === 'unheard' ? refuse('Already installed', { wasRepeated: true }) : done
   })
@@ -47,6 +48,7 @@ function holdMods(names: readonly string[]) {
 
 it.each([
   [['a', 'unheard', 'b'], ['a 2', 'unheard 2', 'b 2'], 'success', undefined],
+  [['a', 'unwanted', 'b'], ['a 2', 'b 2'], 'success', undefined],
   [['a', 'gone', 'b'], ['a 2', 'b 2'], 'error', /^gone: gone, v2 \(\[mod-error\] No such mod\)$/],
   [['a', 'gone', 'gone too', 'b', 'c'], ['b 1', 'c 1', 'a 2'], 'error', /were: 2$/],
   [['locked', 'a'], ['locked 1', 'a 2'], 'error', /^Mod "locked" failed to remove: \[mod-error\] Locked$/],

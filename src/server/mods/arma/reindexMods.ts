@@ -34,6 +34,8 @@ export async function reindexMods(
   const rest = [...mods]
   for (let failures = 0; rest.length && failures < MOST_FAILURES_IN_A_ROW;) {
     const mod = rest.shift()!
+    const present = await readMods(agent, server)
+    if (present && !present.some(({ id }) => id === mod.id)) continue // somebody has removed it meanwhile
     const refusal = await removeFromServer(agent, server, mod.id)
     // A mod whose removal wasn't answered may be gone all the same, so it is installed as well.
     if (refusal && !refusal.wasRepeated && !refusal.mayBeDone) {

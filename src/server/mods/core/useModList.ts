@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef, watch, type UnwrapNestedRefs } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
+import { askThroughLoss } from '@/core/asking/askThroughLoss'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { useLatest } from '@/core/asking/useLatest'
 import { useLoad } from '@/core/asking/useLoad'
@@ -121,7 +122,7 @@ export function useModList(
 
   // Changes
 
-  const { remove, isRemoving } = useRemoval(agent, server, {
+  const { remove, removing, isRemoving } = useRemoval(agent, server, {
     reload,
     act: texts === 'ViewPzomboid' ? 'ViewPzomboid.labels.removeMod' : 'ViewSteamWorkshop.labels.removeMod',
     removed: mod => text('messages.modRemoved', { mod }),
@@ -136,12 +137,17 @@ export function useModList(
     })
   }
 
-  /** Installs the mods that lack a binding once more, which binds them. */
+  /** Installs the mods that lack a binding once more, which binds them; but none that was removed meanwhile. */
   const restoreBindings = () =>
     work.run('restore', async () => {
       const wanted = unbound.value.map(mod => ({ ...mod, name: nameOf(mod) }))
       const faults: string[] = []
+      let ok = 0
       for (const { mod_id: modId, server_mod, name } of wanted) {
+        await removing.get(String(modId))
+        const now = await askThroughLoss(agent, 'server', { server })
+        const left = now.status === 'ok' && now.server ? (now.server.mods ?? []) : wanted
+        if (!left.some(mod => isSameMod(mod.mod_id, modId))) continue
         const { failure } = await installMod(agent, {
           entity_id: modId,
           server,
@@ -152,9 +158,9 @@ export function useModList(
         const names = { modId: name === String(modId) ? name : `${name} (${modId})` }
         if (failure)
           faults.push(text('messages.restoreBindingsModFailed', { ...names, error: reasonOf(failure) }))
+        else ok++
       }
       const failed = faults.length
-      const ok = wanted.length - failed
       const title = failed
         ? text('messages.restoreBindingsPartial', { ok, failed })
         : text('messages.restoreBindingsSuccess', { count: ok })
@@ -181,6 +187,7 @@ export function useModList(
     unbound,
     isBound,
     restoreBindings,
+    removing,
     remove: ({ mod_id: id }: ServerModEntry) => remove(id),
     isRemoving: ({ mod_id: id }: ServerModEntry) => isRemoving(id),
     loadRepository,

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { shallowReactive } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
@@ -25,14 +25,16 @@ export function useRemoval(
   },
 ) {
   const about = aboutServer(agent, server)
-  const removing = reactive(new Set<string>())
+  /** The agent's answers, by the ids of the mods. */
+  const removing = shallowReactive(new Map<string, Promise<unknown>>())
 
   /** False when the agent refused it. */
   async function remove(id: ModId): Promise<boolean> {
     const key = String(id)
     if (removing.has(key)) return false
-    removing.add(key)
-    const reply = await askAgent(agent, 'remove_mod', { server, entity_id: id })
+    const answer = askAgent(agent, 'remove_mod', { server, entity_id: id })
+    removing.set(key, answer)
+    const reply = await answer
     if (reply.status === 'ok') notify({ type: 'success', about, title: removed(id) })
     else {
       const { title, text } = failed(id, reasonOf(reply))
@@ -43,5 +45,5 @@ export function useRemoval(
     return reply.status === 'ok'
   }
 
-  return { remove, isRemoving: (id: ModId) => removing.has(String(id)) }
+  return { remove, removing, isRemoving: (id: ModId) => removing.has(String(id)) }
 }
