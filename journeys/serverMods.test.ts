@@ -61,10 +61,16 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   await isSaved()
   await line('@Gamma').dragTo(line('@Beta'))
   await expect.poll(() => orderOf(server)).toEqual([11, 14, 12, 13])
+  await isSaved()
+  agent.delay('remove_mod', 500)
+  await app.rowWith('@Alpha').press('Remove mod')
+  await agent.received('remove_mod')
+  await line('@Gamma').dragTo(line('@Beta')) // while Alpha still shows
+  await expect.poll(() => orderOf(server)).toEqual([14, 13, 12])
 
   agent.refuse('mod_change', 'mod-error', 'The server is locked')
-  await app.rowWith('@Alpha').press('Move down in load order')
-  await app.sees('Failed to update Mod "11"')
+  await app.rowWith('@Delta').press('Move down in load order')
+  await app.sees('Failed to update Mod "14"')
   await app.sees('[mod-error] The server is locked')
 })
 

@@ -27,7 +27,8 @@ const countings = new Map<string, Counting>()
 /**
  * Has an agent change the load order, which was `before`. When the list shows the mod elsewhere, the agent counts places
  * in the other way, and gets the place once more; but it may also show the old order for some seconds after its "ok".
- * `read` answers nothing when the list couldn't be read: then the agent's word counts.
+ * `read` answers nothing when the list couldn't be read: then the agent's word counts, as it does when mods have come or
+ * gone meanwhile, since that moves the places.
  */
 export async function changeOrder(
   agent: string,
@@ -44,15 +45,16 @@ export async function changeOrder(
     await pause(1_000)
     mods = await read()
   }
-  if (!mods) return { isDone: reply.status === 'ok', reply }
-  if (isIn(mods)) return { isDone: true, reply }
+  const isSettled = (now: Mods | undefined, { status }: Answer<'mod_change'>) =>
+    now?.length === before.length ? isIn(now) : status === 'ok'
+  if (isSettled(mods, reply)) return { isDone: true, reply }
 
   const other = (['overAll', 'inGroup'] as const).find(way => counted && counted[way] !== first)
   if (reply.status === 'error' || !other) return { isDone: false, reply }
   const again = await send(counted![other])
   const now = await read()
-  const isDone = now ? isIn(now) : again.status === 'ok'
-  if (now && isDone) countings.set(agent, other)
+  const isDone = isSettled(now, again)
+  if (isDone && now?.length === before.length) countings.set(agent, other)
   return { isDone, reply: again }
 }
 

@@ -28,7 +28,10 @@ it('each step of a mod counts, also while the tab still shows an older order or 
   expect(mods.map(mod => mod.mod_id)).toEqual([1, 3, 4, 5, 2])
 })
 
-it('a mod is moved once, although the agent still shows it in its old place', async () => {
+it.each([
+  ['the agent still shows it in its old place', [1, 3, 2]],
+  ['another one leaves the list meanwhile', [1, 2]],
+])('a mod is moved once, although %s', async (_, after) => {
   vi.useFakeTimers()
   const shown: ServerModEntry[] = [1, 2, 3].map((mod_id, level) => ({
     mod_id,
@@ -40,7 +43,7 @@ it('a mod is moved once, although the agent still shows it in its old place', as
   ask.mockImplementation(async (_agent, action, { hierarchy }) => {
     if (action === 'mod_change') places.push(hierarchy)
     else reads++
-    return { status: 'ok', server: { mods: reads > 3 ? [shown[0], shown[2], shown[1]] : shown } }
+    return { status: 'ok', server: { mods: reads > 3 ? after.map(id => shown[id - 1]) : shown } }
   })
   const { change } = useLoadOrder('fra', 'dayz', {
     shown: () => shown,

@@ -15,6 +15,23 @@ type Plan = (mods: Mods, mod: ServerModEntry) => OrderChange | undefined
 /** Two local mods can both have the id "local". */
 export const keyOf = ({ mod_id: id, folder = '' }: ServerModEntry) => `${id} ${folder}`
 
+/** A mod that was dropped, and the order that the operator saw then. */
+export interface Drop {
+  order: Mods
+  from: number
+  to: number
+}
+
+/**
+ * Where the mod stands by now that another one was dropped on. If it has left the list, the next one counts that was passed
+ * on the way; -1 when none is left.
+ */
+export function placeOfDrop(mods: Mods, { order, from, to }: Drop): number {
+  const passed = from < to ? order.slice(from, to).reverse() : order.slice(to + 1, from + 1)
+  const keys = mods.map(keyOf)
+  return passed.map(mod => keys.indexOf(keyOf(mod))).find(place => place >= 0) ?? -1
+}
+
 /**
  * Changes the load order, one change after the other, so that quick presses all count, also when the tab is left
  * meanwhile. The order that shows is always the agent's.
@@ -25,6 +42,7 @@ export function useLoadOrder(
   {
     shown,
     reload,
+    removing = new Map(),
     texts,
     inOrder = mods => mods,
     idOf = mod => mod.mod_id,
@@ -33,6 +51,8 @@ export function useLoadOrder(
     shown: () => Mods
     /** Brings it up to date. */
     reload: () => Promise<unknown>
+    /** What is being taken off it: the agent's answers, by the ids of the mods. */
+    removing?: ReadonlyMap<string, Promise<unknown>>
     texts: 'ViewDayZ' | 'ViewPzomboid'
     /** The list as the tab shows it. */
     inOrder?: (mods: Mods) => Mods
@@ -65,7 +85,12 @@ export function useLoadOrder(
   ): Promise<boolean> {
     waiting.value++
     const begin = async () => {
-      const mods = await latest()
+      let mods = await latest()
+      // The agent counts places without them. What is removed meanwhile takes its turn here too.
+      for (const [id, answer] of removing) {
+        await answer
+        if (mods.some(other => String(other.mod_id) === id)) mods = (await read()) ?? mods
+      }
       const mod = mods.find(other => keyOf(other) === keyOf(former))
       return mod !== undefined && act(mods, mod)
     }

@@ -12,7 +12,7 @@ import type { ModId } from '@/core/protocol/mods'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { useI18n } from '@/core/texts/texts'
 import type { ServerTabProps } from '../../serverTab'
-import { keyOf, useLoadOrder } from '../core/useLoadOrder'
+import { keyOf, placeOfDrop, useLoadOrder, type Drop } from '../core/useLoadOrder'
 import { useModList } from '../core/useModList'
 import { notRegistered, PZ_TITLE, waitForSubitems } from './prepareItem'
 import { enabledSubitemsFromMetadata, extractSubitems, parseSubitemList } from './subitems'
@@ -91,14 +91,15 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
   } = useLoadOrder(agent, server, {
     shown: () => ordered.value,
     reload: list.load,
+    removing: list.removing,
     texts: 'ViewPzomboid',
     inOrder: inLoadOrder,
     idOf: mod => String(mod.mod_id),
   })
-  /** To a place in the whole list; without one, some steps from where the mod stands. */
-  async function move(mod: ServerModEntry, to: { place: number } | { step: 1 | -1 }) {
+  /** To where the mod was dropped, or a step from where it stands. */
+  async function move(mod: ServerModEntry, to: Drop | { step: 1 | -1 }) {
     const isMoved = await changeOrder(mod, (mods, current) => {
-      const place = 'step' in to ? mods.indexOf(current) + to.step : to.place
+      const place = 'step' in to ? mods.indexOf(current) + to.step : placeOfDrop(mods, to)
       const isIn = (after: readonly ServerModEntry[]) => !!after[place] && keyOf(after[place]) === keyOf(mod)
       return mods[place] && { hierarchy: place, server_mod: false, isIn }
     })
