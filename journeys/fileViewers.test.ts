@@ -81,8 +81,13 @@ test('what is typed in a sorted or searched list reaches the entry that stands t
   await app.press('Nominal') // which makes room for the name only once the pointer has left
   await app.secondClick()
   await app.page.locator('[aria-sort="descending"]', { hasText: 'Nominal' }).waitFor()
-  await app.press('Nominal')
   const first = app.page.getByRole('row').nth(1)
+  const nominal = first.getByLabel('Nominal')
+  await nominal.hover()
+  const place = await nominal.boundingBox()
+  await app.press('Nominal') // which brings other names onto the page
+  await nominal.hover()
+  expect(await nominal.boundingBox()).toEqual(place)
   const { keyboard } = app.page
   await first.getByLabel('Nominal').fill('99') // which belongs on the second page
   await keyboard.press('Tab')
