@@ -115,7 +115,7 @@ it('keeps the comments within entries that a change has nothing to do with', () 
 
 /** The text after a change of nothing but the first entry's name. */
 const renamed = <Item extends { name: string }>(kind: EconomyKind<Item>, text: string) =>
-  first(new EconomyFile(kind, text), item => ({ ...item, name: 'B' }))
+  first(new EconomyFile(kind, text), item => ({ ...item, name: ' B ' })) // as it was pasted
 const inType = (inner: string) => renamed(typesFile, `<types><type name="A">${inner}</type></types>`)
 const inEvent = (inner: string) => renamed(eventsFile, `<events><event name="A">${inner}</event></events>`)
 const inSpawns = (inner: string) => renamed(spawnableTypesFile, `<s><type name="A">${inner}</type></s>`)
@@ -130,7 +130,7 @@ it.each([
   [inGlobal('type="0" value="1e3"'), ['value="1e3"']],
   [inGlobal('type="1" value="1.0"'), ['value="1.0"']],
   [inGlobal('type="2" value="10;20"'), ['value="10;20"']],
-  [inSpawns('<cargo chance="0,5"/>'), ['chance="0,5"']],
+  [inSpawns('<cargo chance="0,5"><item name="x "/></cargo>'), ['chance="0,5"', 'name="x "']],
   [inSpawns('<cargo chance="50%"><item name="x" chance="-"/></cargo>'), ['chance="50%"', 'chance="-"']],
 ])('keeps what no change touches: %#', (written, kept) => {
   for (const part of [...kept, 'name="B"']) expect(written).toContain(part)
@@ -183,7 +183,7 @@ it('takes a group from the middle without shifting what the others carry', () =>
   )
   const text = first(file, type => ({
     ...type,
-    cargo: [...type.cargo.toSpliced(1, 1), { chance: 0.125, items: [{ name: '', chance: 1 }] }],
+    cargo: [...type.cargo.toSpliced(1, 1), { chance: 0.125, items: [{ name: ' y ', chance: 1 }] }],
   }))
   expect(text).toContain(`<cargo preset="one" chance="1.0"/>
 		<hoarder/>
@@ -191,7 +191,7 @@ it('takes a group from the middle without shifting what the others carry', () =>
 			<item name="x" chance="0.5" mark="1"/>
 		</cargo>
 		<cargo chance="0.125">
-			<item name="" chance="1.00"/>
+			<item name="y" chance="1.00"/>
 		</cargo>`)
 })
 

@@ -116,7 +116,8 @@ export class EconomyFile<Item extends { name: string }> {
 
   private write(id: number, item: Item): XmlElement {
     const element = this.elements.get(id)!
-    if (item.name !== (element.attributes.get('name') ?? '')) element.attributes.set('name', item.name)
+    // A pasted name may bring blanks along, with which the game doesn't know it.
+    if (item.name !== (element.attributes.get('name') ?? '')) element.attributes.set('name', item.name.trim())
     this.kind.write(element, item, false)
     this.printed.delete(element)
     return element

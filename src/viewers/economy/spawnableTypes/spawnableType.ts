@@ -66,7 +66,9 @@ function writeSpawns<One extends Spawn>(
 
 function writeGroups(element: XmlElement, kind: GroupKind, groups: readonly SpawnGroup[]) {
   writeSpawns(element, kind, groups, (group, { items }) =>
-    writeSpawns(group, 'item', items, (item, { name }) => item.attributes.set('name', name)),
+    writeSpawns(group, 'item', items, ({ attributes }, { name }) => {
+      if (name !== attributes.get('name')) attributes.set('name', name.trim())
+    }),
   )
 }
 
