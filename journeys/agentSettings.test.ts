@@ -344,7 +344,7 @@ describe('with the firewall of a Linux host', () => {
     agent,
   }) => {
     agent.tasks.push({
-      task_id: 't',
+      task_id: 7, // some agents number them
       task_type: 'task.script',
       executor: 'bash',
       file: 'clean.sh',

@@ -35,7 +35,9 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
     }
 
     await page.getByLabel('Enter your 6-digit PIN: 1').focus()
-    await page.keyboard.type('271828')
+    await page.keyboard.type('2719')
+    await page.keyboard.press('ArrowLeft') // a slip can be put right
+    await page.keyboard.type('828')
     await app.missesText('Application Locked')
     expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('271828')
 

@@ -142,14 +142,13 @@ test('a restore that the operator leaves is still shown, and nothing else begins
   await expect.poll(isLocked('Restore')).toBe(true)
 })
 
-test('an agent that keeps no backups says so, one that is silent can be asked again', async ({
-  app,
-  agent,
-}) => {
+test('where the list of backups is refused, one can still be made', async ({ app, agent }) => {
   const server = agent.addServer({})
   server.record.process!.backups!.enabled = false
   await app.openServer(server.id, 'Backups')
   await app.sees('Backups not enabled')
+  await app.press('Create manual backup')
+  await app.sees('Backup created')
 })
 
 describe('in a plain browser', () => {

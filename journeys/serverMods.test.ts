@@ -401,4 +401,19 @@ test('Project Zomboid items are switched in parts, refreshed and imported', asyn
   await app.sees('Failed to add mod Radio (53): [mod-error] The mod has no subitems')
   await app.sees('1 added, 1 failed (1 skipped)')
   expect(orderOf(server)).toEqual([51, 54, 52])
+  await app.page.keyboard.press('Escape')
+
+  // Two that are refreshed at once are asked about one after the other.
+  subitems.set('54', ['Torches', 'Candles']).set('52', ['Bags', 'Pouches'])
+  const answers = agent.hold('notify_update_mod')
+  for (const name of ['Lamps', 'Backpacks']) {
+    await app.press(name)
+    await app.press('Refresh metadata')
+  }
+  answers.release()
+  await app.press('Yes')
+  await app.press('Yes')
+  await expect
+    .poll(() => server.record.mods!.slice(1).map(({ metadata }) => metadata))
+    .toEqual(['["Torches","Candles"]', '["Bags","Pouches"]'])
 })

@@ -44,11 +44,17 @@ it('follows the host from the announcement to the restart, once the flags are kn
   tell({ event: 'progress', progress: { percent: 42.5 } })
   expect([update.isDownloading, update.progress]).toEqual([true, 42.5])
   tell({ event: 'downloaded', update: { version: '2.0.0' } })
+
+  tell({ event: 'available', update: { version: '2.1.0' } })
+  await install()
+  expect(host.installUpdate).not.toHaveBeenCalled() // it would be the one before
+  download()
+  tell({ event: 'downloaded', update: { version: '2.1.0' } })
   await install()
   expect(host.installUpdate).toHaveBeenCalledOnce()
 
   tell({ event: 'error', error: { message: 'x' } })
-  tell({ event: 'available', update: { version: '2.0.1' } })
+  tell({ event: 'available', update: { version: '2.2.0' } })
   expect(isShown.value).toBe(false)
   expect(notificationService.state.notifications.at(-1)?.title).toBe('Update failed')
 })

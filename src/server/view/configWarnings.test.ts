@@ -34,6 +34,15 @@ it.each<[string, ServerRecord, string[]]>([
   expect(found(record)).toEqual(keys)
 })
 
+it.each<[string, ServerProcess['backups'], string]>([
+  ['by hand', {}, 'backupPaths'],
+  ['on schedule', { interval: 60 }, 'scheduledBackupPaths'],
+  ['at start-up and on schedule', { at_startup: true, interval: 60 }, 'backupPaths'],
+])('leads for backups made %s to the list that the settings show', (_, backups, setting) => {
+  const [warning] = findConfigWarnings({ record: withBackups(backups), supportsIntervalPaths: true })
+  expect(warning?.setting).toBe(setting)
+})
+
 it('older agents know no paths for the schedule alone', () => {
   const record = withBackups({ interval: 60, interval_backups_paths: ['mpmissions'] })
   expect(found(record, undefined, false)).toEqual(['scheduledBackupPathsEmpty'])
