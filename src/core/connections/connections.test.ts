@@ -223,6 +223,25 @@ it.each([
   expect(record).toMatchObject({ reachabilityReason: reason, availability: 'error' })
 })
 
+it('keeps what a host tells late, while its agent is asked whether it is there', async () => {
+  const agent = await start()
+  const info = agent.hold('request_system_info')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  const { username, password } = agent.credentials
+  await openAgentConnection(wsBus, 'Alpha', agent.url, username, password)
+  await agent.received('request_system_info')
+  const whoami = agent.hold('whoami')
+  await vi.advanceTimersByTimeAsync(30_000)
+  vi.useRealTimers()
+  await agent.received('whoami', 2)
+  info.release()
+  const record = getConnection('Alpha')!
+  await vi.waitUntil(() => record.systemInfo)
+  whoami.release()
+  await waitUntilReady('Alpha')
+  expect(record.systemInfo?.memory).toBe(agent.host.memoryBytes)
+})
+
 it('opens no more sockets to an agent that blocks it, until the block is over', async () => {
   const agent = await start()
   agent.blocksSignIn = true

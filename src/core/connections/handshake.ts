@@ -39,10 +39,10 @@ export async function signIn(
   const info = await askAgent(agent, 'request_system_info', undefined, 30_000)
   if (isOver()) return undefined
   if (await isFrozen(info)) return 'unanswered'
+  record.isHostHidden = info.status === 'error' && isRefused(info)
   const facts = systemInfoOf(info.status === 'ok' ? info : await readPublicFacts(record))
   if (isOver()) return undefined
   record.systemInfo = facts
-  record.isHostHidden = info.status === 'error' && isRefused(info)
   if (isAgentVersionAtLeast(facts.agent?.version, INSTALLATION_DETAILS_SINCE)) {
     await askInstallationDetails(record)
     if (isOver()) return undefined
@@ -69,11 +69,17 @@ export async function signIn(
 const hasExpired = (reply: Failure | { status: 'ok' }) =>
   reply.status === 'error' && reply.error === 'expired'
 
-/** Anybody may read the version of an agent, and it decides what the screens offer. The host's system stays what it is. */
+/**
+ * Anybody may read the version of an agent, and it decides what the screens offer. What else is known of its host stays,
+ * also what has come late; for a user who may not see the host, that is only its system.
+ */
 async function readPublicFacts(record: AgentConnection): Promise<SystemInfo> {
   const { payload = record.agentStatus } = await probeAgentStatus(record.statusURL)
-  const { family } = record.systemInfo?.os ?? {}
-  return { agent: { version: payload?.agent?.version }, ...(family && { os: { family } }) }
+  const { systemInfo, isHostHidden } = record
+  const version = payload?.agent?.version
+  if (!isHostHidden) return { ...systemInfo, agent: { ...systemInfo?.agent, version } }
+  const { family } = systemInfo?.os ?? {}
+  return { agent: { version }, ...(family && { os: { family } }) }
 }
 
 async function askInstallationDetails(record: AgentConnection) {
