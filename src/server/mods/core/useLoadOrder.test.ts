@@ -3,29 +3,41 @@ import { effectScope } from 'vue'
 import type { ServerModEntry } from '@/core/protocol/servers'
 import { stepTo } from '../dayz/loadOrder'
 import { useLoadOrder } from './useLoadOrder'
+import { useRemoval } from './useRemoval'
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }))
 vi.mock('@/core/asking/askAgent', () => ({ askAgent: ask }))
 
-it('each step of a mod counts, also while the tab still shows an older order or is left', async () => {
+it('each step of a mod counts, also while the tab still shows an older order or a removed mod, or is left', async () => {
   const shown: ServerModEntry[] = [1, 2, 3, 4, 5].map((mod_id, level) => ({ mod_id, level }))
   let mods = shown
   ask.mockImplementation(async (_agent, action, { entity_id, hierarchy }) => {
-    if (action === 'mod_change') {
+    if (action !== 'server') {
       const others = mods.filter(mod => mod.mod_id !== entity_id)
-      mods = others.toSpliced(hierarchy, 0, { mod_id: entity_id }).map((mod, level) => ({ ...mod, level }))
+      const after = action === 'remove_mod' ? others : others.toSpliced(hierarchy, 0, { mod_id: entity_id })
+      mods = after.map((mod, level) => ({ ...mod, level }))
       tab.stop()
     }
     return { status: 'ok', server: { mods } }
   })
   const tab = effectScope()
+  const reload = async () => {}
+  const { remove, removals } = useRemoval('fra', 'dayz', {
+    reload,
+    act: 'ViewSteamWorkshop.labels.removeMod',
+    removed: String,
+    failed: (_, text) => ({ title: '', text }),
+  })
   const { change } = tab.run(() =>
-    useLoadOrder('fra', 'dayz', { shown: () => shown, reload: async () => {}, texts: 'ViewDayZ' }),
+    useLoadOrder('fra', 'dayz', { shown: () => shown, reload, removals, texts: 'ViewDayZ' }),
   )!
   const step = () => change(shown[1]!, (now, mod) => stepTo(now, mod, 1))
   expect(await Promise.all([step(), step()])).toEqual([true, true])
   expect(await step()).toBe(true)
   expect(mods.map(mod => mod.mod_id)).toEqual([1, 3, 4, 5, 2])
+  await remove(4)
+  expect(await change(shown[4]!, (now, mod) => stepTo(now, mod, -1))).toBe(true)
+  expect(mods.map(mod => mod.mod_id)).toEqual([1, 5, 3, 2])
 })
 
 it.each([

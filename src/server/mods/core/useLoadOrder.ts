@@ -42,7 +42,7 @@ export function useLoadOrder(
   {
     shown,
     reload,
-    removing = new Map(),
+    removals = new Map(),
     texts,
     inOrder = mods => mods,
     idOf = mod => mod.mod_id,
@@ -51,8 +51,8 @@ export function useLoadOrder(
     shown: () => Mods
     /** Brings it up to date. */
     reload: () => Promise<unknown>
-    /** What is being taken off it: the agent's answers, by the ids of the mods. */
-    removing?: ReadonlyMap<string, Promise<unknown>>
+    /** What was taken off it: the agent's answers, by the ids of the mods. */
+    removals?: ReadonlyMap<string, Promise<unknown>>
     texts: 'ViewDayZ' | 'ViewPzomboid'
     /** The list as the tab shows it. */
     inOrder?: (mods: Mods) => Mods
@@ -87,7 +87,7 @@ export function useLoadOrder(
     const begin = async () => {
       let mods = await latest()
       // The agent counts places without them. What is removed meanwhile takes its turn here too.
-      for (const [id, answer] of removing) {
+      for (const [id, answer] of removals) {
         await answer
         if (mods.some(other => String(other.mod_id) === id)) mods = (await read()) ?? mods
       }

@@ -122,7 +122,7 @@ export function useModList(
 
   // Changes
 
-  const { remove, removing, isRemoving } = useRemoval(agent, server, {
+  const { remove, removals, isRemoving } = useRemoval(agent, server, {
     reload,
     act: texts === 'ViewPzomboid' ? 'ViewPzomboid.labels.removeMod' : 'ViewSteamWorkshop.labels.removeMod',
     removed: mod => text('messages.modRemoved', { mod }),
@@ -144,7 +144,7 @@ export function useModList(
       const faults: string[] = []
       let ok = 0
       for (const { mod_id: modId, server_mod, name } of wanted) {
-        await removing.get(String(modId))
+        await removals.get(String(modId))
         const now = await askThroughLoss(agent, 'server', { server })
         const left = now.status === 'ok' && now.server ? (now.server.mods ?? []) : wanted
         if (!left.some(mod => isSameMod(mod.mod_id, modId))) continue
@@ -187,7 +187,7 @@ export function useModList(
     unbound,
     isBound,
     restoreBindings,
-    removing,
+    removals,
     remove: ({ mod_id: id }: ServerModEntry) => remove(id),
     isRemoving: ({ mod_id: id }: ServerModEntry) => isRemoving(id),
     loadRepository,

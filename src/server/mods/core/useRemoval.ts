@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { reactive } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { notify } from '@/core/notifications/notificationService'
@@ -25,15 +25,17 @@ export function useRemoval(
   },
 ) {
   const about = aboutServer(agent, server)
-  /** The agent's answers, by the ids of the mods. */
-  const removing = shallowReactive(new Map<string, Promise<unknown>>())
+  const removing = reactive(new Set<string>())
+  /** The agent's answers, by the ids of the mods. They stay, since the tab can be late to drop a mod from its list. */
+  const removals = new Map<string, Promise<unknown>>()
 
   /** False when the agent refused it. */
   async function remove(id: ModId): Promise<boolean> {
     const key = String(id)
     if (removing.has(key)) return false
+    removing.add(key)
     const answer = askAgent(agent, 'remove_mod', { server, entity_id: id })
-    removing.set(key, answer)
+    removals.set(key, answer)
     const reply = await answer
     if (reply.status === 'ok') notify({ type: 'success', about, title: removed(id) })
     else {
@@ -45,5 +47,5 @@ export function useRemoval(
     return reply.status === 'ok'
   }
 
-  return { remove, removing, isRemoving: (id: ModId) => removing.has(String(id)) }
+  return { remove, removals, isRemoving: (id: ModId) => removing.has(String(id)) }
 }

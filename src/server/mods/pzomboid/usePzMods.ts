@@ -91,7 +91,7 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
   } = useLoadOrder(agent, server, {
     shown: () => ordered.value,
     reload: list.load,
-    removing: list.removing,
+    removals: list.removals,
     texts: 'ViewPzomboid',
     inOrder: inLoadOrder,
     idOf: mod => String(mod.mod_id),
