@@ -6,7 +6,12 @@ import { callStore } from './harness/stores'
 import { expect, test } from './harness/test'
 
 /** Whichever screen starts an operation, it belongs to the whole page. */
-const operate = (app: App, operation: 'runServerStop' | 'runServerRestart', serverId: string, seconds = 0) =>
+const operate = (
+  app: App,
+  operation: 'runServerStart' | 'runServerStop' | 'runServerRestart',
+  serverId: string,
+  seconds = 0,
+) =>
   callStore(app, 'actions', operation, {
     agent: AGENT,
     serverId,
@@ -145,7 +150,7 @@ describe('with an older agent', () => {
 
     await app.press('Force-Kill Server / Reset state')
     await agent.received('server_force_kill', 3)
-    await app.press('Start')
+    await operate(app, 'runServerStart', server.id)
     await app.page.getByRole('button', { name: /^Force-Kill/ }).click({ trial: true }) // the kill is over
     expect(agent.requestsFor('server_force_kill')).toHaveLength(3)
     expect(server.state).toBe('server.running')
