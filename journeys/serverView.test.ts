@@ -140,7 +140,7 @@ test('an operator talks to a game over its remote console', async ({ app, agent 
 
   await app.page.setViewportSize({ width: 1024, height: 700 })
   await app.press('Edit server display name')
-  await app.press('Cancel') // dialogs stand above the console, which would cover them
+  await app.press('Cancel') // dialogs end above the console
 })
 
 async function send(app: App, command: string) {

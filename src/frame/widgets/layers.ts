@@ -58,16 +58,21 @@ function keepFocusInside(event: KeyboardEvent) {
   to?.focus()
 }
 
-/** What lies above every layer, such as toasts and the lock, is not beside it. */
-const isAboveLayers = (event: Event) =>
-  event.composedPath().some(node => node instanceof Element && node.matches('.above-layers'))
+const isOn = (event: Event, parts: string) =>
+  event.composedPath().some(node => node instanceof Element && node.matches(parts))
+
+/** What lies above every layer, such as toasts and the lock, is not beside it; nor are the consoles beside a dialog. */
+const isAboveLayers = (event: Event) => isOn(event, '.above-layers')
 
 // Judged when the button goes down and by the event's own path: by the time of the click the pressed
 // element may have left the page, or the pointer may have been dragged out of a text field.
 function answerPress(event: PointerEvent) {
   const top = layers.at(-1)
   isPressed = !!top && event.composedPath().includes(top.box)
-  if (!top || isPressed || isAboveLayers(event)) return
+  if (!top || isPressed) return
+  // A menu may lie over a console, and would be in the way of whoever goes on there.
+  const isInTheWay = !top.keepsFocus && isOn(event, '.agent-console, .rcon-console')
+  if (isAboveLayers(event) && !isInTheWay) return
   if (!top.keepsFocus || !isSettling(event)) top.onPressOutside?.(event)
 }
 
