@@ -208,6 +208,32 @@ test('what is half typed stays while the list is scrolled', async ({ app, agent 
   }
 })
 
+test('Tab leads to no field that lies beneath the head or the columns that stay', async ({ app, agent }) => {
+  const types = Array.from(
+    { length: 40 },
+    (_, i) => `<type name="CivSedanDoors_BackLeft_BlackRust_${i + 10}"/>`,
+  )
+  const server = agent.addServer({
+    title: 'dayz_pc',
+    files: { [`${DB}/types.xml`]: `<types>${types.join('')}</types>` },
+  })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, `${DB}/types.xml`)
+  const { page } = app
+  await page.locator('div:has(> table)').evaluate(list => (list.scrollTop = 230)) // 15 is beneath the head
+  await page.getByRole('row', { name: /_17/ }).getByLabel('Name').click()
+  const isInSight = () =>
+    page.evaluate(() => {
+      const { left, right, top, bottom } = document.activeElement!.getBoundingClientRect()
+      const ends = [left + 3, right - 3].map(x => document.elementFromPoint(x, (top + bottom) / 2))
+      return ends.every(end => end === document.activeElement)
+    })
+  for (let count = 0; count < 60; count++) {
+    await page.keyboard.press('Shift+Tab')
+    await expect.poll(isInSight, { interval: 10 }).toBe(true)
+  }
+})
+
 test('what is half typed stays when another window writes the file', async ({ app, agent }) => {
   const filepath = `${DB}/globals.xml`
   const text = (max: number) => `<variables><var name="ZombieMaxCount" type="0" value="${max}"/></variables>`
