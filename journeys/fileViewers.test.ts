@@ -78,14 +78,13 @@ test('what is typed in a sorted or searched list reaches the entry that stands t
   await app.openServer(server.id, 'Files')
   await openFile(app, `${DB}/types.xml`)
   await app.page.getByRole('row').nth(2).getByLabel('Name').fill('T1_CivSedanDoors_BackLeft_BlackRust')
-  await app.press('Nominal') // which makes room for the name only once the pointer has left
-  await app.secondClick()
-  await app.page.locator('[aria-sort="descending"]', { hasText: 'Nominal' }).waitFor()
   const first = app.page.getByRole('row').nth(1)
   const nominal = first.getByLabel('Nominal')
-  await nominal.hover()
   const place = await nominal.boundingBox()
-  await app.press('Nominal') // which brings other names onto the page
+  await app.press('Nominal') // which makes room for the name only once the pointer has left the list
+  await app.secondClick()
+  await app.page.locator('[aria-sort="descending"]', { hasText: 'Nominal' }).waitFor()
+  await app.press('Nominal')
   await nominal.hover()
   expect(await nominal.boundingBox()).toEqual(place)
   const { keyboard } = app.page
