@@ -138,6 +138,24 @@ test('a double click leaves open what its first click has opened', async ({ app,
   expect(await app.page.evaluate(() => `${getSelection()}`)).toBe('')
 })
 
+test('a double click in a menu that lies over a console leaves the focus where its first click has put it', async ({
+  app,
+  agent,
+}) => {
+  const server = agent.addServer({ state: 'server.running', files: { 'motd.txt': '' } })
+  await app.page.setViewportSize({ width: 1024, height: 600 })
+  await app.openServer(server.id, 'Files')
+  await app.press('RCon')
+  await file(app, 'motd.txt').click({ button: 'right' })
+  await app.page.getByRole('menuitem', { name: 'Rename' }).dblclick()
+  await app.page.keyboard.type('motd.md\n')
+  await file(app, 'motd.md').waitFor()
+
+  await file(app, 'motd.md').click({ button: 'right' })
+  await app.field('RCon console').click()
+  await app.page.getByRole('menu').waitFor({ state: 'detached' })
+})
+
 test('a double click beside a drawer only closes it', async ({ app, agent }) => {
   agent.users.add({ name: 'anna' })
   await app.openAgent('users')

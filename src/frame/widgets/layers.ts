@@ -58,22 +58,19 @@ function keepFocusInside(event: KeyboardEvent) {
   to?.focus()
 }
 
-const isOn = (event: Event, parts: string) =>
-  event.composedPath().some(node => node instanceof Element && node.matches(parts))
-
-/** What lies above every layer, such as toasts and the lock, is not beside it; nor are the consoles beside a dialog. */
-const isAboveLayers = (event: Event) => isOn(event, '.above-layers')
+/** What lies above every layer, such as toasts and the lock, is not beside it. */
+const isAboveLayers = (event: Event) =>
+  event.composedPath().some(node => node instanceof Element && node.matches('.above-layers'))
 
 // Judged when the button goes down and by the event's own path: by the time of the click the pressed
 // element may have left the page, or the pointer may have been dragged out of a text field.
 function answerPress(event: PointerEvent) {
   const top = layers.at(-1)
   isPressed = !!top && event.composedPath().includes(top.box)
-  if (!top || isPressed) return
-  // A menu may lie over a console, and would be in the way of whoever goes on there.
-  const isInTheWay = !top.keepsFocus && isOn(event, '.agent-console, .rcon-console')
-  if (isAboveLayers(event) && !isInTheWay) return
-  if (!top.keepsFocus || !isSettling(event)) top.onPressOutside?.(event)
+  if (!top || isPressed || isAboveLayers(event)) return
+  // Dialogs end above the consoles, and stay while somebody goes on there.
+  const isOnBackdrop = event.target instanceof Element && event.target.matches('.backdrop')
+  if (!top.keepsFocus || (isOnBackdrop && !isSettling(event))) top.onPressOutside?.(event)
 }
 
 /** The focus stays where it is, too. A click that follows no other one is answered at once, and so is every key. */
