@@ -170,10 +170,13 @@ export function dispatchAgentMessage(record: AgentConnection, text: string, bus:
 
   record.lastHeardMs = performance.now()
   const data = withoutNull(message)
-  // The sign-in doesn't wait for ever, so a later answer counts too.
-  const tellsHost = data.action === 'request_system_info' && data.status === 'ok'
   if (data.action === 'agent_health') record.systemHealth = healthOf(data as AgentHealth)
-  else if (data.action === 'system_info' || tellsHost) record.systemInfo = systemInfoOf(data as SystemInfo)
+  else if (data.action === 'system_info') record.systemInfo = systemInfoOf(data as SystemInfo)
+  else if (data.action === 'request_system_info' && data.status === 'ok') {
+    // The sign-in doesn't wait for ever, so a later answer counts too. What it leaves out stays as it is known.
+    const told = Object.entries(systemInfoOf(data as SystemInfo)).filter(([, value]) => value)
+    record.systemInfo = { ...record.systemInfo, ...Object.fromEntries(told) }
+  }
 
   answerRequest(record, message)
   bus.emit('data', { agent: record.name, data })

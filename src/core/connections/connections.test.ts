@@ -235,11 +235,17 @@ it('keeps what a host tells late, while its agent is asked whether it is there',
   vi.useRealTimers()
   await agent.received('whoami', 2)
   info.release()
+  vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('timeout')) // its status hangs, too
   const record = getConnection('Alpha')!
   await vi.waitUntil(() => record.systemInfo)
   whoami.release()
   await waitUntilReady('Alpha')
   expect(record.systemInfo?.memory).toBe(agent.host.memoryBytes)
+
+  agent.answer('request_system_info', { system: { hostname: 'fra-game-01' } })
+  await askAgent('Alpha', 'request_system_info')
+  const { version } = agent.host
+  expect(record.systemInfo).toMatchObject({ agent: { version }, system: { hostname: 'fra-game-01' } })
 })
 
 it('opens no more sockets to an agent that blocks it, until the block is over', async () => {

@@ -76,7 +76,7 @@ const hasExpired = (reply: Failure | { status: 'ok' }) =>
 async function readPublicFacts(record: AgentConnection): Promise<SystemInfo> {
   const { payload = record.agentStatus } = await probeAgentStatus(record.statusURL)
   const { systemInfo, isHostHidden } = record
-  const version = payload?.agent?.version
+  const version = payload?.agent?.version ?? systemInfo?.agent?.version
   if (!isHostHidden) return { ...systemInfo, agent: { ...systemInfo?.agent, version } }
   const { family } = systemInfo?.os ?? {}
   return { agent: { version }, ...(family && { os: { family } }) }
