@@ -233,6 +233,28 @@ test('Tab leads to no field that lies beneath the head or the columns that stay'
   }
 })
 
+test('a double click that deletes the ticked classes changes none that comes under the pointer', async ({
+  app,
+  agent,
+}) => {
+  const types = Array.from({ length: 40 }, (_, i) => `<type name="AKM_${i + 10}"><usage name="Town"/></type>`)
+  const server = agent.addServer({
+    title: 'dayz_pc',
+    files: { [`${DB}/types.xml`]: `<types>${types.join('')}</types>` },
+  })
+  await app.page.setViewportSize({ width: 1024, height: 768 })
+  await app.openServer(server.id, 'Files')
+  await openFile(app, `${DB}/types.xml`)
+  await app.page.getByRole('row').nth(1).getByRole('checkbox').check()
+  await app.page.locator('div:has(> table)').evaluate(list => (list.scrollLeft = 600)) // to the usages
+  await app.press('Delete Selected')
+  await app.secondClick()
+  await app.press('Save')
+  const text = () => server.files.text(`${DB}/types.xml`)
+  await expect.poll(text).not.toContain('AKM_10')
+  expect(text()?.match(/<usage/g)).toHaveLength(39)
+})
+
 test('what is half typed stays when another window writes the file', async ({ app, agent }) => {
   const filepath = `${DB}/globals.xml`
   const text = (max: number) => `<variables><var name="ZombieMaxCount" type="0" value="${max}"/></variables>`
