@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { askAgent } from '@/core/asking/askAgent'
 import { reasonOf } from '@/core/asking/reasonOf'
 import { useBusy } from '@/core/asking/useBusy'
@@ -80,14 +80,13 @@ export function useSteamAccount(agent: string) {
 
   /** Whoever left during the sign-in and came back has a new screen, and only the status tells it how that ended. */
   const reread = useReread(`steam\n${agent}`, readStatus)
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
+  const isScreenOpen = useLatest()()
 
   /** Without an answer only the status tells. */
   async function fail(reply: { status: 'ok' } | Failure) {
     if (reply.status === 'ok') return notify({ type: 'error', about, title: failure.value })
     tellFailure(failure.value, reply, { about, reason: '' })
-    if (reply.mayBeDone || isPassing(reply) || isLeft) await reread()
+    if (reply.mayBeDone || isPassing(reply) || !isScreenOpen()) await reread()
   }
 
   const authorize = () =>
@@ -111,7 +110,7 @@ export function useSteamAccount(agent: string) {
       if (!take(reply)) return fail(reply)
       if (outcome.value?.state === 'ready')
         notify({ type: 'success', about, title: translate('SettingsSteam.authorize.success') })
-      else if (!isLeft) return
+      else if (isScreenOpen()) return
       await reread()
     })
 
