@@ -35,7 +35,7 @@ export async function startGateway({
     authority: options.agentAuthority ?? readAgentAuthority({}),
     isOutsideService: recogniseOutsideServices(hostAddresses(false)),
   })
-  const relay = createRelay(certificates.connectSafely)
+  const relay = createRelay(certificates.requestSafely)
   const sockets = new Set<Socket>()
 
   // Large uploads take longer than what is usual.

@@ -1,8 +1,14 @@
-import { type IncomingMessage, request as sendRequest, type ServerResponse } from 'node:http'
+import {
+  type ClientRequest,
+  type IncomingMessage,
+  request as prepareRequest,
+  type RequestOptions,
+  type ServerResponse,
+} from 'node:http'
 import { connect, type Socket } from 'node:net'
 import { pipeline } from 'node:stream'
 import { isForAgent } from '../main/agents/agentRelays'
-import { connectBy, relayUpgrade } from '../main/agents/socketRelay'
+import { relayUpgrade } from '../main/agents/socketRelay'
 
 /** Kinds of content that no browser runs. Everything else goes on as plain bytes. */
 const HARMLESS_CONTENT = /^(application\/json|application\/octet-stream|multipart\/form-data|text\/plain)\b/i
@@ -41,55 +47,73 @@ export function readTarget(query: URLSearchParams): Target {
   }
 }
 
-/** Carries the page's traffic to agents. `openSafely` connects to one that encrypts, or rejects. */
-export function createRelay(openSafely: (origin: string, acceptedKey?: string) => Promise<Socket>) {
-  /** Asks the agent the same, without what would tell it of the page. After `Expect`, no header can follow. */
-  function repeat(
+/** Prepares a request to an agent that encrypts, or rejects. */
+type RequestSafely = (origin: string, options: RequestOptions, acceptedKey?: string) => Promise<ClientRequest>
+
+/** Carries the page's traffic to agents. */
+export function createRelay(requestSafely: RequestSafely) {
+  /**
+   * Has the agent asked the same, without what would tell it of the page. Where nothing is encrypted, `ask` gets its
+   * request at once: that can fail before a promise would hand it over.
+   */
+  async function repeat(
     { isTls, host, port, origin, path, name, acceptedKey }: Target,
     request: IncomingMessage,
-    more = {},
+    more: Record<string, string>,
+    ask: (relayed: ClientRequest) => void,
   ) {
     const { origin: _origin, referer: _referer, cookie: _cookie, ...headers } = request.headers
-    return sendRequest({
-      method: request.method,
-      path,
-      headers: { ...headers, host: name, ...more },
-      createConnection: isTls
-        ? connectBy(() => openSafely(origin, acceptedKey))
-        : () => connect({ host, port }),
-    })
+    // After `Expect`, no header can follow.
+    const options = { method: request.method, path, headers: { ...headers, host: name, ...more } }
+    ask(
+      isTls
+        ? await requestSafely(origin, options, acceptedKey)
+        : prepareRequest({ ...options, createConnection: () => connect({ host, port }) }),
+    )
   }
 
-  function relayRequest(target: Target, request: IncomingMessage, response: ServerResponse) {
+  async function relayRequest(target: Target, request: IncomingMessage, response: ServerResponse) {
     if (!isForAgent(`${request.method} ${target.path}`)) return void response.writeHead(403).end()
-
-    const relayed = repeat(target, request, { connection: 'close' })
-    relayed.on('response', answer => {
-      try {
-        const { statusCode = 0 } = answer
-        if (statusCode < 200) throw new Error(`Nobody ends a request with ${statusCode}`)
-        response.writeHead(statusCode, harmlessHeaders(answer))
-        pipeline(answer, response, () => {}) // the page sees an end that comes too early
-      } catch {
-        relayed.destroy()
-      }
-    })
-    function end() {
-      if (!response.headersSent) response.writeHead(502).end()
-      // An agent that refuses an upload may not read it to its end, and the browser reads no answer before.
-      request.unpipe(relayed).resume()
+    try {
+      await repeat(target, request, { connection: 'close' }, relayed => exchange(relayed, request, response))
+    } catch {
+      response.writeHead(502).end()
     }
-    // Each can come alone: the first without a connection, the second after a switch to another protocol.
-    relayed.on('error', end)
-    relayed.on('close', end)
-    response.on('close', () => relayed.destroy())
-    request.pipe(relayed)
   }
 
-  const relaySocket = (target: Target, request: IncomingMessage, page: Socket, head: Buffer) =>
-    relayUpgrade(page, head, repeat({ ...target, path: '/ws' }, request))
+  async function relaySocket(target: Target, request: IncomingMessage, page: Socket, head: Buffer) {
+    try {
+      await repeat({ ...target, path: '/ws' }, request, {}, relayUpgrade(page, head))
+    } catch {
+      page.destroySoon()
+    }
+  }
 
   return { request: relayRequest, socket: relaySocket }
+}
+
+function exchange(relayed: ClientRequest, request: IncomingMessage, response: ServerResponse) {
+  if (response.destroyed) return void relayed.destroy()
+  relayed.on('response', answer => {
+    try {
+      const { statusCode = 0 } = answer
+      if (statusCode < 200) throw new Error(`Nobody ends a request with ${statusCode}`)
+      response.writeHead(statusCode, harmlessHeaders(answer))
+      pipeline(answer, response, () => {}) // the page sees an end that comes too early
+    } catch {
+      relayed.destroy()
+    }
+  })
+  function end() {
+    if (!response.headersSent) response.writeHead(502).end()
+    // An agent that refuses an upload may not read it to its end, and the browser reads no answer before.
+    request.unpipe(relayed).resume()
+  }
+  // Each can come alone: the first without a connection, the second after a switch to another protocol.
+  relayed.on('error', end)
+  relayed.on('close', end)
+  response.on('close', () => relayed.destroy())
+  request.pipe(relayed)
 }
 
 /** Whoever answers at the address may be no agent at all: nothing of it may run in the page's name. */

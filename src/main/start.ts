@@ -112,7 +112,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
   const prepared = services.prepare()
   const profile = await claimProfile(join(userDataDir, 'browser'))
   const relays = createAgentRelays({
-    connect: certificates.connect,
+    request: certificates.request,
     pageOrigin: pageOrigin({ name: NAME, devServer }),
   })
   const shell = await openShell({
@@ -134,7 +134,7 @@ export async function startManager(options: ManagerOptions): Promise<Manager> {
   })
 
   const downloads = createAgentTransfers({
-    connect: certificates.connect,
+    request: certificates.request,
     report: progress => shell.windows().forEach(window => tell(window, 'transfer-progress', progress)),
   })
 

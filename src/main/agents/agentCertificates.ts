@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { type ClientRequest, request as prepareRequest, type RequestOptions } from 'node:http'
 import { isIP } from 'node:net'
 import { connect, type TLSSocket } from 'node:tls'
 import type { RenewedKey } from '@/bridge/channels'
@@ -22,7 +23,7 @@ interface AgentCertificatesOptions {
 }
 
 /**
- * Opens connections to agents whose certificates the standard verification refuses. Agents get them from an authority
+ * Prepares requests to agents whose certificates the standard verification refuses. Agents get them from an authority
  * of their own, and since anybody can write its name into a certificate, an agent also has to keep its first key.
  */
 export function createAgentCertificates({ path, authority, isOutsideService }: AgentCertificatesOptions) {
@@ -72,35 +73,39 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
   }
 
   /**
-   * Resolves with a connection that has carried nothing yet, or with nothing when the certificate shown on it isn't
-   * that of the agent. Rejects when no connection comes about.
+   * Resolves with a request of which nothing was sent yet, or with nothing when the certificate shown on its connection
+   * isn't that of the agent. Rejects when no connection comes about.
    */
-  async function connectToAgent(url: string, acceptedKey?: string): Promise<TLSSocket | undefined> {
+  async function requestAgent(
+    url: string,
+    options?: RequestOptions,
+    acceptedKey?: string,
+  ): Promise<ClientRequest | undefined> {
     const address = toAddress(url)
     if (isOutsideService(address)) return undefined
-    const socket = await openConnection(url, { ca: authority.certificates })
-    try {
-      if (await isAgent(address, socket, acceptedKey)) return socket
-    } catch (cause) {
-      console.warn(`[Certificates] The certificate of ${address} could not be checked:`, cause)
-    }
-    socket.destroy()
+    const request = await openRequest(url, options, { ca: authority.certificates })
+    const isKnown = await isAgent(address, request.socket as TLSSocket, acceptedKey).catch(cause =>
+      console.warn(`[Certificates] The certificate of ${address} could not be checked:`, cause),
+    )
+    if (isKnown) return release(request)
+    request.destroy()
     return undefined
   }
 
   return {
-    connect: connectToAgent,
+    request: requestAgent,
 
     /** Also to an agent whose certificate everybody accepts. Rejects for any other. */
-    connectSafely: async (url: string, acceptedKey?: string) =>
-      (await connectToAgent(url, acceptedKey)) ?? openConnection(url, { isStrict: true }),
+    requestSafely: async (url: string, options: RequestOptions, acceptedKey?: string) =>
+      (await requestAgent(url, options, acceptedKey)) ??
+      release(await openRequest(url, options, { isStrict: true })),
 
     /** Tells why nothing was reached at an address: true for a refused certificate or no encryption at all. */
     async isDistrusted(url: string, acceptedKey?: string): Promise<boolean> {
       try {
-        const socket = await connectToAgent(url, acceptedKey)
-        socket?.destroy()
-        return !socket && !(await isCertified(url))
+        const request = await requestAgent(url, {}, acceptedKey)
+        request?.destroy()
+        return !request && !(await isCertified(url))
       } catch (cause) {
         return /^(ERR_SSL|EPROTO)/.test((cause as NodeJS.ErrnoException).code ?? '')
       }
@@ -109,9 +114,9 @@ export function createAgentCertificates({ path, authority, isOutsideService }: A
     /** The known and the shown key of an agent whose certificate was exchanged; nothing for any other. */
     async findRenewedKey(url: string, acceptedKey?: string): Promise<RenewedKey | null> {
       if (authority.certificates || isOutsideService(toAddress(url))) return null
-      const socket = await openConnection(url).catch(() => undefined)
-      const key = socket && readAgentKey(socket)
-      socket?.destroy()
+      const request = await openRequest(url).catch(() => undefined)
+      const key = request && readAgentKey(request.socket as TLSSocket)
+      request?.destroy()
       return (key && (await enqueue(() => compareKey(toAddress(url), key, acceptedKey)))) || null
     },
 
@@ -141,31 +146,54 @@ export function toAddress(url: string): string {
 }
 
 const isCertified = (url: string) =>
-  openConnection(url, { isStrict: true }).then(
-    socket => !!socket.destroy(),
+  openRequest(url, {}, { isStrict: true }).then(
+    request => !!request.destroy(),
     () => false,
   )
 
-/** Unless it is strict, the connection comes about whatever the certificate. */
-function openConnection(url: string, { ca, isStrict = false }: { ca?: string[]; isStrict?: boolean } = {}) {
+/**
+ * Resolves when the certificate was shown, unless it is strict whatever that is. Node.js refuses to send over an open
+ * connection on which something unread has arrived, as TLS tickets do right away. So the request gets its connection
+ * while that is being opened, and sends nothing before its first `write` or `end`.
+ */
+function openRequest(
+  url: string,
+  options: RequestOptions = {},
+  { ca, isStrict = false }: { ca?: string[]; isStrict?: boolean } = {},
+) {
   const { hostname, port } = new URL(url)
   const host = hostname.replace(/^\[|\]$/g, '') // of an IPv6 address
-  return new Promise<TLSSocket>((resolve, reject) => {
-    const socket = connect({
-      host,
-      port: Number(port) || 443,
-      servername: isIP(host) ? undefined : host,
-      ca,
-      rejectUnauthorized: isStrict,
-      // Agents are reached under names that their certificates don't hold.
-      ...(!isStrict && { checkServerIdentity: () => undefined }),
-    })
-    socket.setNoDelay()
-    socket.setTimeout(CONNECT_TIMEOUT_MS, () => socket.destroy(new Error(`${host} doesn't answer in time`)))
-    socket.on('error', reject) // stays for later errors too, which the closing tells as well
-    socket.on('secureConnect', () => {
-      socket.setTimeout(0)
-      resolve(socket)
-    })
+  return new Promise<ClientRequest>((resolve, reject) => {
+    function createConnection() {
+      const socket = connect({
+        host,
+        port: Number(port) || 443,
+        servername: isIP(host) ? undefined : host,
+        ca,
+        rejectUnauthorized: isStrict,
+        // Agents are reached under names that their certificates don't hold.
+        ...(!isStrict && { checkServerIdentity: () => undefined }),
+      })
+      socket.pause() // an answer that comes unasked waits until somebody listens
+      socket.setNoDelay()
+      socket.setTimeout(CONNECT_TIMEOUT_MS, () => socket.destroy(new Error(`${host} doesn't answer in time`)))
+      socket.on('error', reject) // stays for later errors too, which the closing tells as well
+      socket.on('secureConnect', () => {
+        socket.setTimeout(0)
+        resolve(request)
+      })
+      return socket
+    }
+    const request = prepareRequest({ ...options, createConnection })
+    request.on('error', reject)
+    // `Expect` among the headers has them sent at once.
+    if (request.writableLength) request.destroy(new Error('Nobody has judged the agent yet'))
   })
+}
+
+/** For whoever awaits the request: what its connection brings is read only after the promises on the way there. */
+function release(request: ClientRequest) {
+  if (!request.socket!.readable) throw new Error('The agent has closed the connection')
+  request.socket!.resume()
+  return request
 }

@@ -1,13 +1,19 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { createServer, request as sendRequest, type IncomingMessage, type ServerResponse } from 'node:http'
+import {
+  type ClientRequest,
+  createServer,
+  type IncomingMessage,
+  type RequestOptions,
+  type ServerResponse,
+} from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { pipeline } from 'node:stream/promises'
-import { connectBy, relayUpgrade } from './socketRelay'
+import { relayUpgrade } from './socketRelay'
 
 interface AgentRelaysOptions {
-  /** Opens a connection on which the agent has shown a good certificate; resolves with nothing after any other. */
-  connect(origin: string): Promise<Socket | undefined>
+  /** Prepares a request to an agent that has shown a good certificate; resolves with nothing after any other. */
+  request(origin: string, options?: RequestOptions): Promise<ClientRequest | undefined>
   /** Nobody but the page may use the relays. */
   pageOrigin: string
 }
@@ -31,9 +37,9 @@ export function createAgentRelays(options: AgentRelaysOptions) {
     /** What stands in for the agent's origin; nothing when the browser has to judge the certificate itself. */
     async findWay(origin: string): Promise<string | undefined> {
       if (!origin.startsWith('https:')) return undefined
-      const connection = await options.connect(origin)
-      if (!connection) return undefined
-      connection.destroy()
+      const request = await options.request(origin)
+      if (!request) return undefined
+      request.destroy()
       const relay = relays.get(origin) ?? (await openRelay(origin, options))
       relays.set(origin, relay)
       return relay.address
@@ -45,7 +51,7 @@ export function createAgentRelays(options: AgentRelaysOptions) {
   }
 }
 
-async function openRelay(origin: string, { connect, pageOrigin }: AgentRelaysOptions) {
+async function openRelay(origin: string, { request: requestAgent, pageOrigin }: AgentRelaysOptions) {
   const { host } = new URL(origin)
   const root = `/${randomBytes(32).toString('base64url')}`
 
@@ -55,20 +61,20 @@ async function openRelay(origin: string, { connect, pageOrigin }: AgentRelaysOpt
     return url.slice(root.length)
   }
 
-  async function openConnection() {
-    const connection = await connect(origin)
-    if (!connection || connection.destroyed) throw new Error(`${host} can't be reached safely`)
-    return connection
+  async function prepare(options: RequestOptions) {
+    const onward = await requestAgent(origin, options)
+    if (!onward) throw new Error(`${host} can't be reached safely`)
+    return onward
   }
 
   async function relayRequest(request: IncomingMessage, response: ServerResponse) {
     const path = readPath(request)
-    const onward = sendRequest({
+    const onward = await prepare({
       method: request.method,
       path,
       headers: replaceHeaders(request, { host, connection: 'close' }),
-      createConnection: connectBy(openConnection),
     })
+    if (response.destroyed) return void onward.destroy()
     onward.on('error', () => {}) // once the answer has begun, its own end tells
     onward.on('upgrade', (_reply, connection) => {
       connection.destroy() // nobody asked for a socket
@@ -88,19 +94,18 @@ async function openRelay(origin: string, { connect, pageOrigin }: AgentRelaysOpt
     await pipeline(reply, response)
   }
 
+  async function relaySocket(request: IncomingMessage, socket: Socket, head: Buffer) {
+    const relay = relayUpgrade(socket, head)
+    relay(await prepare({ path: readPath(request), headers: replaceHeaders(request, { host }) }))
+  }
+
   const server = createServer({ requestTimeout: 0 }) // large uploads take longer than what is usual
   server.on('request', (request, response) => {
     relayRequest(request, response).catch(() => response.destroy())
   })
   server.on('upgrade', (request, socket: Socket, head) => {
     socket.on('error', () => {}) // its closing says enough
-    try {
-      const headers = replaceHeaders(request, { host })
-      const createConnection = connectBy(openConnection)
-      relayUpgrade(socket, head, sendRequest({ path: readPath(request), headers, createConnection }))
-    } catch {
-      socket.destroy()
-    }
+    relaySocket(request, socket, head).catch(() => socket.destroy())
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')

@@ -1,18 +1,17 @@
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
-import { once } from 'node:events'
-import { createServer, type RequestListener } from 'node:http'
+import { createServer, request as prepareRequest, type RequestListener } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
 import { type AddressInfo, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { connect } from 'node:tls'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createAgentCertificates } from './agentCertificates'
 import { createAgentTransfers } from './agentTransfers'
 
 let folder: string
 let endings: (() => void)[]
 const report = vi.fn()
-const transfers = createAgentTransfers({ connect: async () => undefined, report })
+const transfers = createAgentTransfers({ request: async () => undefined, report })
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'velmora-transfers-'))
@@ -62,8 +61,11 @@ it('comes over the very connection on which the agent was judged', async () => {
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
   endings.push(() => void server.close())
   const { port } = server.address() as AddressInfo
-  const judged = connect({ port, host: '127.0.0.1', rejectUnauthorized: false })
-  await once(judged, 'secureConnect')
+  const certificates = createAgentCertificates({
+    path: join(folder, 'agent-keys.json'),
+    authority: { organisation: 'Torvex Velmora' },
+    isOutsideService: () => false,
+  })
 
   const request = {
     id: 'one',
@@ -73,7 +75,7 @@ it('comes over the very connection on which the agent was judged', async () => {
     token: 't',
   }
   const path = join(folder, 'file')
-  const secure = createAgentTransfers({ connect: async () => judged, report })
+  const secure = createAgentTransfers({ request: certificates.request, report })
   await secure.download(request, path)
   expect(await readFile(path, 'utf8')).toBe('secret')
   await expect(transfers.download(request, path)).rejects.toThrow(/certificate/) // nobody has judged that one
@@ -82,9 +84,9 @@ it('comes over the very connection on which the agent was judged', async () => {
 it('leaves no connection open that came about only after the transfer was cancelled', async () => {
   const connection = new Socket()
   const slow = createAgentTransfers({
-    async connect() {
+    async request(_origin, options) {
       slow.cancel('one')
-      return connection
+      return prepareRequest({ ...options, createConnection: () => connection }).on('error', () => {})
     },
     report,
   })

@@ -1,6 +1,10 @@
-import { request as httpRequest, type IncomingMessage, type RequestOptions } from 'node:http'
+import {
+  type ClientRequest,
+  request as httpRequest,
+  type IncomingMessage,
+  type RequestOptions,
+} from 'node:http'
 import { request as httpsRequest } from 'node:https'
-import type { Socket } from 'node:net'
 import { Transform, type Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { AgentDownload, TransferProgress } from '@/bridge/channels'
@@ -15,13 +19,13 @@ const PROGRESS_EVERY_MS = 200
 const BUFFERED_BYTES = 4 * 1024 * 1024
 
 interface AgentTransfersOptions {
-  /** Opens a connection to an agent whose certificate the standard verification refuses; nothing after any other. */
-  connect(origin: string): Promise<Socket | undefined>
+  /** Prepares a request to an agent whose certificate the standard verification refuses; nothing after any other. */
+  request(origin: string, options: RequestOptions): Promise<ClientRequest | undefined>
   report(progress: TransferProgress): void
 }
 
 /** Fetches files of agents and writes them to the disk as they come, whatever their size. */
-export function createAgentTransfers({ connect, report }: AgentTransfersOptions) {
+export function createAgentTransfers({ request: requestAgent, report }: AgentTransfersOptions) {
   const running = new Map<string, AbortController>()
 
   /** Rejects when the agent gives no whole file; then nothing lies at the path that wasn't there before. */
@@ -55,10 +59,6 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
   ): Promise<IncomingMessage> {
     const url = new URL(`${statusURL.replace(/\/$/, '')}/download`)
     const isSecure = url.protocol === 'https:'
-    const connection = isSecure ? await connect(url.origin) : undefined
-    if (life.signal.aborted) connection?.destroy()
-    life.signal.throwIfAborted()
-
     const body = JSON.stringify({ token })
     const options: RequestOptions = {
       host: url.hostname.replace(/^\[|\]$/g, ''), // of an IPv6 address
@@ -73,11 +73,11 @@ export function createAgentTransfers({ connect, report }: AgentTransfersOptions)
         connection: 'close',
       },
       signal: life.signal,
-      ...(connection && { createConnection: () => connection }),
     }
+    const prepared = isSecure ? await requestAgent(url.origin, options) : undefined
+    life.signal.throwIfAborted() // which has ended the prepared one
     return new Promise((resolve, reject) => {
-      // A connection that is there already carries TLS by itself.
-      const request = (isSecure && !connection ? httpsRequest : httpRequest)(options)
+      const request = prepared ?? (isSecure ? httpsRequest : httpRequest)(options)
       request.setTimeout(STALLED_MS, () => life.abort(new Error('The transfer has stalled')))
       request.on('error', reject)
       // Alone after a switch to another protocol, which nobody asked for.

@@ -1,45 +1,40 @@
-import type { ClientRequest, IncomingMessage, RequestOptions } from 'node:http'
+import type { ClientRequest, IncomingMessage } from 'node:http'
 import type { Socket } from 'node:net'
 
 /** How long an agent may take to let a socket open. */
 const UPGRADE_TIMEOUT_MS = 15_000
 
-/** For a request over a connection that is only opened, and judged, when it is needed. */
-export const connectBy =
-  (open: () => Promise<Socket>): RequestOptions['createConnection'] =>
-  (_options, done) => {
-    open().then(
-      connection => done(null, connection),
-      cause => done(cause, undefined as never),
-    )
-    return undefined
-  }
-
 const SOCKET_HEADERS = /^(upgrade|connection|sec-websocket-.+)$/
 
 /**
  * Repeats the upgrade of a page towards an agent; from then on both ends speak to each other directly. Of the agent's
- * answer the page gets only what a socket needs: the browser would send its cookies to everything at this address.
+ * answer the page gets only what a socket needs: the browser would send its cookies to everything at this address. The
+ * agent's time runs at once, and the answered function takes the request when that is prepared.
  */
-export function relayUpgrade(page: Socket, head: Buffer, onward: ClientRequest) {
+export function relayUpgrade(page: Socket, head: Buffer) {
   const patience = setTimeout(() => page.destroy(), UPGRADE_TIMEOUT_MS)
-  page.on('close', () => onward.destroy())
-  onward.on('close', () => clearTimeout(patience)) // once the socket is open, too
-  onward.on('error', () => page.destroySoon())
-  onward.on('response', answer => {
-    page.end(writeHead(answer), 'latin1')
-    answer.destroy()
-  })
-  onward.on('upgrade', (answer, agent: Socket, first) => {
-    agent.on('error', () => {}) // it closes then
-    agent.on('close', () => page.destroySoon())
-    page.on('close', () => agent.destroySoon())
-    page.write(writeHead(answer), 'latin1')
-    page.write(first)
-    agent.write(head)
-    page.pipe(agent).pipe(page)
-  })
-  onward.end()
+  page.on('close', () => clearTimeout(patience))
+
+  return (onward: ClientRequest) => {
+    if (page.destroyed) return void onward.destroy()
+    page.on('close', () => onward.destroy())
+    onward.on('close', () => clearTimeout(patience)) // once the socket is open, too
+    onward.on('error', () => page.destroySoon())
+    onward.on('response', answer => {
+      page.end(writeHead(answer), 'latin1')
+      answer.destroy()
+    })
+    onward.on('upgrade', (answer, agent: Socket, first) => {
+      agent.on('error', () => {}) // it closes then
+      agent.on('close', () => page.destroySoon())
+      page.on('close', () => agent.destroySoon())
+      page.write(writeHead(answer), 'latin1')
+      page.write(first)
+      agent.write(head)
+      page.pipe(agent).pipe(page)
+    })
+    onward.end()
+  }
 }
 
 function writeHead({ statusCode, statusMessage, headers }: IncomingMessage) {
