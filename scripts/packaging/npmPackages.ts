@@ -40,7 +40,7 @@ function fetchPackage(name: string, version: string, sum: string): string {
   const shell = process.platform === 'win32' // npm is a .cmd file there
   const npm = spawnSync('npm', ['pack', `${name}@${version}`, '--silent'], { cwd: incoming, shell })
   if (npm.status !== 0)
-    throw new StartFailure(`${name} ${version} could not be fetched. Making packages needs a network.`)
+    throw new StartFailure(`${name} ${version} could not be fetched. That needs a network.`)
   const archive = npm.stdout.toString().trim()
   const found = createHash('sha512')
     .update(readFileSync(join(incoming, archive)))
