@@ -99,7 +99,16 @@ export class SimulatedAgent extends Tricks {
   readonly services: Record<string, () => Record<string, unknown>> = {
     installation_details: () => ({ installation: { connection: { addr: this.host.publicAddress } } }),
     titles: () => ({ titles: this.titles.catalogue() }),
-    universe_status: () => ({ universe_status: { 'steam:indexer': true, 'steam:workshop:dayz': true } }),
+    universe_status: () => ({
+      universe_status: {
+        'steam:indexer': true,
+        'steam:workshop:dayz': true,
+        'bisystems:workshop:areforger': true,
+        'steam:workshop:squad': true,
+        'steam:workshop:palworld': true,
+        'steam:workshop:pzomboid': true,
+      },
+    }),
   }
   /** Writes null for lists that are empty. */
   writesEmptyListsAsNull = false
