@@ -166,7 +166,7 @@ test('the configuration is saved first and applied later', async ({ app, agent }
   await app.within('Unsaved Changes').press('Cancel')
   await editor.pressSequentially(' 1')
   await app.press('Save')
-  await app.sees('Previous file saved at agent.toml.bak')
+  await app.sees('Previous file saved at config.toml.bak')
   expect(agent.config).toEqual({ stored: 'port = 9000\r\nlog = 1', applied: 'port = 8090\n' })
 
   await app.press('Reload')
@@ -180,7 +180,7 @@ test('the configuration is saved first and applied later', async ({ app, agent }
   await app.press('Save')
   await app.sees(/has changed on the server/)
   await app.press('No')
-  await app.sees('agent.toml is not saved')
+  await app.sees('config.toml is not saved')
   expect(agent.config.stored).toBe('port = 9001')
   await app.press('Reload')
   await app.sees(/Unsaved edits in this editor will be replaced/)

@@ -122,14 +122,14 @@ export const agentUpkeepActions: ActionsOf<AgentUpkeepActions> = {
   },
 
   agent_config_read: (_, { agent }) => ({
-    parameters: { contents: agent.config.stored, path: 'agent.toml' },
+    parameters: { contents: agent.config.stored, path: 'config.toml' },
   }),
 
   agent_config_write({ contents }, { agent }) {
     const broken = contents.split('\n').findIndex(line => !/^\s*($|#|\[[\w.]+\]|[\w.]+\s*=\s*\S)/.test(line))
     if (broken >= 0) throw new Refusal('config-error', `Line ${broken + 1} can't be read`)
     agent.config.stored = contents
-    return { parameters: { backup: 'agent.toml.bak' } }
+    return { parameters: { backup: 'config.toml.bak' } }
   },
 
   agent_config_reload(_, { agent }) {
