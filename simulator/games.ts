@@ -196,8 +196,9 @@ const keyValueGame = (title: string, name: string, seats: number, map: string): 
 export const squad = keyValueGame('squad', 'Velmora Squad', 100, 'Narva_RAAS_v1')
 export const zomboid = keyValueGame('pzomboid', 'Velmora Knox County', 32, 'Muldraugh, KY')
 export const palworld = keyValueGame('palworld', 'Velmora Palpagos', 32, 'Palpagos')
+const sevenDays = keyValueGame('sdtd', 'Velmora Navezgane', 8, 'Navezgane')
 
-const games = [dayz, rust, reforger, squad, zomboid, palworld]
+const games = [dayz, rust, reforger, squad, zomboid, palworld, sevenDays]
 
 /** A game as it is installed: nobody has set up its console yet. */
 export function newGame(title: string): Partial<Game> {
