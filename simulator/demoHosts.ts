@@ -23,7 +23,9 @@ export async function startDemoHosts(): Promise<{ name: string; agent: Simulated
     storage_wipe: { enabled: true, cron: true, schedule: '0 0 18 * * 4', rust: { flag: 'world' } },
   }
   addServer(frankfurt, squad, { id: 'squad-training', name: 'Squad, training', state: 'server.stopped' })
-  addServer(frankfurt, zomboid, { id: 'knox', name: 'Knox County', state: 'server.crashed' })
+  const knox = addServer(frankfurt, zomboid, { id: 'knox', name: 'Knox County', state: 'server.running' })
+  Object.assign(knox.record.process!, { process_monitoring: true, grace_period: 120 }) // time to look at it
+  knox.crash()
 
   frankfurt.titles.release('rust_pc')
   for (const [index, server] of frankfurt.servers.slice(0, 2).entries()) {
