@@ -1,5 +1,6 @@
 // The manager beside simulated hosts, to look around without an agent: npm run demo
 import { demoCatalogues } from '../simulator/demoCatalogues'
+import { demoServerList } from '../simulator/demoServerList'
 import { OutsideServices } from '../simulator/outside'
 import { memoryKeyring } from '../simulator/services/keyring'
 import { createUserData } from '../simulator/userData'
@@ -18,6 +19,7 @@ buildWhatChanged()
 const outside = await new OutsideServices().start()
 Object.assign(outside.replies, demoCatalogues())
 const hosts = await startDemoHosts()
+outside.findDayzServer = demoServerList(hosts)
 const userData = await createUserData(
   hosts.map(({ name, agent }, hierarchy) => ({
     name,

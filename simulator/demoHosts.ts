@@ -34,11 +34,13 @@ export async function startDemoHosts(): Promise<{ name: string; agent: Simulated
   }
 
   const helsinki = await startHost({ hostname: 'hel-game-02', os: 'windows', cores: 16, memoryGb: 64 })
+  helsinki.host.publicAddress = '203.0.113.87'
   addServer(helsinki, reforger, { id: 'everon', name: 'Everon conflict', state: 'server.running' })
   addServer(helsinki, palworld, { id: 'palpagos', name: 'Palpagos friends', state: 'server.running' })
   addServer(helsinki, dayz, { id: 'test-branch', name: 'Test branch', state: 'server.created' })
 
   const office = await startHost({ hostname: 'office-test', version: '1.1.29', cores: 8, memoryGb: 32 })
+  office.host.publicAddress = '198.51.100.9'
   addServer(office, rust, { id: 'staging', name: 'Staging', state: 'server.stopped' })
 
   for (const agent of [frankfurt, helsinki, office]) fillAdministration(agent)

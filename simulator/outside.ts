@@ -44,6 +44,8 @@ export class OutsideServices {
   url = ''
   /** Without one the manager doesn't offer to sign in. */
   accountService?: AccountService
+  /** What the list of DayZ servers says of an address and query port. Without it there is no list. */
+  findDayzServer?: (address: string, port: string) => object
 
   private readonly web = createServer(async (request, response) => {
     // Pages call some of these services directly, from another origin.
@@ -108,6 +110,8 @@ export class OutsideServices {
     if (path.startsWith('/json/'))
       return { body: { as: 'AS64500', org: 'Host', isp: 'Host', countryCode: 'DE' } }
     if (path.startsWith('/api/webhooks/')) return { body: { name: 'alerts' } }
+    const [, address, port] = /^\/api\/v1\/query\/(.+)\/(.+)$/.exec(path) ?? []
+    if (address && port && this.findDayzServer) return { body: this.findDayzServer(address, port) }
     return { status: 404, body: {} }
   }
 }
