@@ -97,6 +97,23 @@ test('what the header opens lies in front of the mod list', async ({ app, agent 
   for (const field of ['Title *', 'Description *', 'Contact E-Mail']) await app.field(field).click()
 })
 
+test('a title line that the keyboard has brought in front of the mod list takes presses too', async ({
+  app,
+  agent,
+}) => {
+  const names = Array.from({ length: 40 }, (_, place) => [place + 11, `Mod${place}`])
+  const server = addDayz(agent, Object.fromEntries(names))
+  await app.openServer(server.id, 'Mods')
+  await app.sees('@Mod39')
+  for (const _ of ['Start', 'Operations']) await app.page.keyboard.press('Shift+Tab')
+  await app.page.getByRole('button', { name: 'Start', exact: true }).hover()
+  await app.page.mouse.wheel(0, 2_000)
+  await expect.poll(async () => (await app.field('Search').boundingBox())?.y).toBeLessThan(80)
+  await app.page.mouse.down()
+  await app.page.mouse.up()
+  await expect.poll(() => server.state).toBe('server.running')
+})
+
 test('a server mod is dragged, whichever way the agent counts places', async ({ app, agent }) => {
   const server = addDayz(agent, { 11: 'Alpha', 12: 'Beta' })
   for (const [level, id] of [21, 22, 23, 24].entries())
