@@ -40,6 +40,19 @@ it('each step of a mod counts, also while the tab still shows an older order or 
   expect(mods.map(mod => mod.mod_id)).toEqual([1, 5, 3, 2])
 })
 
+it('mods that came back after their removal cost a later change one reading in all', async () => {
+  const shown: ServerModEntry[] = [1, 2, 3].map(mod_id => ({ mod_id }))
+  ask.mockReset().mockResolvedValue({ status: 'ok', server: { mods: shown } })
+  const { inTurn } = useLoadOrder('fra', 'dayz', {
+    shown: () => shown,
+    reload: async () => {},
+    removals: new Map(['1', '2', '3'].map(id => [id, Promise.resolve()])),
+    texts: 'ViewDayZ',
+  })
+  expect(await inTurn(shown[0]!, async () => true)).toBe(true)
+  expect(ask).toHaveBeenCalledTimes(1)
+})
+
 it.each([
   ['the agent still shows it in its old place', [1, 3, 2]],
   ['another one leaves the list meanwhile', [1, 2]],

@@ -86,10 +86,12 @@ export function useLoadOrder(
     waiting.value++
     const begin = async () => {
       let mods = await latest()
+      let awaited = 0
       // The agent counts places without them. What is removed meanwhile takes its turn here too.
-      for (const [id, answer] of removals) {
-        await answer
-        if (mods.some(other => String(other.mod_id) === id)) mods = (await read()) ?? mods
+      while (awaited < removals.size) {
+        awaited = removals.size
+        await Promise.all(removals.values())
+        if (mods.some(({ mod_id: id }) => removals.has(String(id)))) mods = (await read()) ?? mods
       }
       const mod = mods.find(other => keyOf(other) === keyOf(former))
       return mod !== undefined && act(mods, mod)
