@@ -434,3 +434,21 @@ test('Project Zomboid items are switched in parts, refreshed and imported', asyn
     .poll(() => server.record.mods!.slice(1).map(({ metadata }) => metadata))
     .toEqual(['["Torches","Candles"]', '["Bags","Pouches"]'])
 })
+
+test('new parts of a Project Zomboid item are declined, and those chosen before stay on', async ({
+  app,
+  agent,
+}) => {
+  agent.mods.subitems.set('51', ['Stoves', 'Ovens'])
+  agent.mods.add(51, { title: 'pzomboid' })
+  const mod = { mod_id: 51, folder: 'Kitchens', metadata: '["Ovens"]' }
+  const server = agent.addServer({ id: 'knox', title: 'pzomboid', record: { mods: [mod] } })
+  await app.openServer(server.id, 'Mods')
+  await app.sees('No mod IDs yet')
+  await app.press('Kitchens')
+  await app.press('Refresh metadata')
+  await app.sees('1 new mod ID(s) found: Stoves. Enable them on this server now?')
+  await app.press('No')
+  await app.sees('1 new mod ID(s) left disabled')
+  expect(server.record.mods?.[0]?.metadata).toBe('["Ovens"]')
+})

@@ -155,7 +155,6 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
     whileWorking(mod, async () => {
       const id = mod.mod_id
       const known = subitems.get(String(id))
-      const before = enabledOf(mod)
       const notice = { id: Number(id), title: PZ_TITLE }
       const reply = await askAgent(agent, 'notify_update_mod', notice, REQUEST_MS)
       if (reply.status === 'error')
@@ -167,10 +166,12 @@ export function usePzMods(props: Readonly<ServerTabProps>, ask: (question: strin
       }
       await Promise.all([loadSubitems(id), list.loadRepository()])
 
-      // When the first look failed, nobody knows what is new.
-      const found = known ? availableOf(mod).filter(subitem => !known.includes(subitem)) : []
+      // When the first look failed, nobody knows what is new. What was chosen isn't, even if the agent names it only now.
+      const old = known && [...known, ...parseSubitemList(mod.metadata)]
+      const found = old ? availableOf(mod).filter(subitem => !old.includes(subitem)) : []
       if (!found.length)
         return notify({ type: 'success', about, title: t('ViewPzomboid.messages.subitemsRefreshed') })
+      const before = enabledOf(mod).filter(subitem => !found.includes(subitem))
       const count = found.length
       const question = t('ViewPzomboid.messages.newSubitemsPrompt', { count, ids: found.join(', ') })
       const isWanted = await ask(question)
