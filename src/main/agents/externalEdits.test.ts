@@ -181,6 +181,16 @@ describe('opening', () => {
     }
   })
 
+  it.each([{ open: true }, { openWith: true }])(
+    'fails where the desktop has no program: %j',
+    async options => {
+      await edits.prepare('session', null)
+      open.mockRejectedValueOnce(new Error('No program'))
+      const outcome = await edits.add('session', 'server.cfg', put('x'), options)
+      expect(outcome).toEqual({ success: false, error: 'No program' })
+    },
+  )
+
   it('needs a session', async () => {
     const missing = { success: false, error: 'Session not found' }
     expect(await edits.openSession('none')).toEqual(missing)

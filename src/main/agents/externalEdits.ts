@@ -245,8 +245,9 @@ export function createExternalEdits({
         await copies.note(sessionId, () => syncedIn(session))
         watchFolder(sessionId, session, dirname(path))
 
-        if (options.openWith) void openFile(path, true).catch(warnNotOpened)
-        else if (options.open) await openFile(path, false)
+        // Where the operator is asked for a program, nobody learns what came of it.
+        if (options.openWith && OPEN_WITH[platform]) void openFile(path, true).catch(warnNotOpened)
+        else if (options.open || options.openWith) await openFile(path, false)
         return { success: true }
       } catch (cause) {
         return toReply(cause)
