@@ -163,6 +163,15 @@ it('goes on, whatever is asked and answered', async () => {
   const cookie = 'a='.padEnd(180 * 4_096, 'b')
   expect((await fetch(gateway.url, { headers: { cookie } })).status).toBe(200)
 
+  for (const tls of [0, 1]) {
+    const nowhere = `host=255.255.255.255&port=1&tls=${tls}` // refused at once, as without a network
+    expect((await fetch(`${gateway.url}/http?${nowhere}`, { headers: fromPage })).status).toBe(502)
+    const socket = new WebSocket(`${gateway.url.replace('http', 'ws')}/ws?${nowhere}`, {
+      origin: gateway.url,
+    })
+    await expect(once(socket, 'open')).rejects.toThrow('socket hang up')
+  }
+
   for (const status of ['099 Odd', '101 Switching', '101 Switching\r\nConnection: upgrade\r\nUpgrade: x']) {
     const odd = createTcpServer(socket => socket.once('data', () => socket.end(`HTTP/1.1 ${status}\r\n\r\n`)))
     await new Promise<void>(done => odd.listen(0, '127.0.0.1', done))
