@@ -9,6 +9,7 @@ import { connect, type Socket } from 'node:net'
 import { pipeline } from 'node:stream'
 import { isForAgent } from '../main/agents/agentRelays'
 import { relayUpgrade } from '../main/agents/socketRelay'
+import { relayUpload } from '../main/agents/uploadRelay'
 
 /** Kinds of content that no browser runs. Everything else goes on as plain bytes. */
 const HARMLESS_CONTENT = /^(application\/json|application\/octet-stream|multipart\/form-data|text\/plain)\b/i
@@ -106,14 +107,12 @@ function exchange(relayed: ClientRequest, request: IncomingMessage, response: Se
   })
   function end() {
     if (!response.headersSent) response.writeHead(502).end()
-    // An agent that refuses an upload may not read it to its end, and the browser reads no answer before.
-    request.unpipe(relayed).resume()
   }
   // Each can come alone: the first without a connection, the second after a switch to another protocol.
   relayed.on('error', end)
   relayed.on('close', end)
   response.on('close', () => relayed.destroy())
-  request.pipe(relayed)
+  relayUpload(request, relayed)
 }
 
 /** Whoever answers at the address may be no agent at all: nothing of it may run in the page's name. */

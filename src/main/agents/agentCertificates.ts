@@ -152,9 +152,9 @@ const isCertified = (url: string) =>
   )
 
 /**
- * Resolves when the certificate was shown, unless it is strict whatever that is. Node.js refuses to send over an open
- * connection on which something unread has arrived, as TLS tickets do right away. So the request gets its connection
- * while that is being opened, and sends nothing before its first `write` or `end`.
+ * Resolves once a certificate was shown, whatever it is; if strict, only one that everybody accepts. Node.js refuses to
+ * send over an open connection on which something unread has arrived, as TLS tickets do right away. So the request gets
+ * its connection while that is being opened, and sends nothing before its first `write` or `end`.
  */
 function openRequest(
   url: string,
@@ -191,7 +191,7 @@ function openRequest(
   })
 }
 
-/** For whoever awaits the request: what its connection brings is read only after the promises on the way there. */
+/** Has the agent's data flow, which begins only when whoever awaits the request has added its listeners. */
 function release(request: ClientRequest) {
   if (!request.socket!.readable) throw new Error('The agent has closed the connection')
   request.socket!.resume()

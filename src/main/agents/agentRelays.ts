@@ -10,6 +10,7 @@ import {
 import type { AddressInfo, Socket } from 'node:net'
 import { pipeline } from 'node:stream/promises'
 import { relayUpgrade } from './socketRelay'
+import { relayUpload } from './uploadRelay'
 
 interface AgentRelaysOptions {
   /** Prepares a request to an agent that has shown a good certificate; resolves with nothing after any other. */
@@ -80,10 +81,8 @@ async function openRelay(origin: string, { request: requestAgent, pageOrigin }: 
       connection.destroy() // nobody asked for a socket
       response.destroy()
     })
-    // An agent that refuses an upload may not read it to its end, and the browser reads no answer before.
-    onward.on('close', () => request.unpipe(onward).resume())
     response.on('close', () => onward.destroy())
-    request.pipe(onward)
+    relayUpload(request, onward)
 
     const [reply] = (await once(onward, 'response')) as [IncomingMessage]
     const changes: Record<string, string> = { connection: 'keep-alive' }

@@ -9,7 +9,7 @@ const SOCKET_HEADERS = /^(upgrade|connection|sec-websocket-.+)$/
 /**
  * Repeats the upgrade of a page towards an agent; from then on both ends speak to each other directly. Of the agent's
  * answer the page gets only what a socket needs: the browser would send its cookies to everything at this address. The
- * agent's time runs at once, and the answered function takes the request when that is prepared.
+ * agent's time runs at once, and the returned function takes the request when that is prepared.
  */
 export function relayUpgrade(page: Socket, head: Buffer) {
   const patience = setTimeout(() => page.destroy(), UPGRADE_TIMEOUT_MS)
