@@ -1,12 +1,10 @@
-import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { createServer as createTlsServer } from 'node:tls'
 import { expect, vi } from 'vitest'
+import { readCertificate } from '../simulator/certificates/readCertificate'
 import type { Manager } from '../src/main/start'
 import { test as base } from './harness/host'
-
-const readCertificate = (name: string) => readFile(`simulator/certificates/${name}.pem`, 'utf8')
 
 /** An address whose certificate can be exchanged, asked from the page as agents are. */
 const test = base.extend('agent', async ({}, { onCleanup }) => {
@@ -17,8 +15,7 @@ const test = base.extend('agent', async ({}, { onCleanup }) => {
   return {
     url: `wss://${address}/ws`,
     async show(certificate: string) {
-      const pem = await readCertificate(certificate)
-      server.setSecureContext({ cert: pem, key: pem })
+      server.setSecureContext(readCertificate(certificate))
       server.closeAllConnections()
     },
     isReachedFrom: (manager: Manager, path = '/') =>
@@ -63,7 +60,7 @@ test('a certificate from somebody else is refused', async ({ start, agent }) => 
 })
 
 test('with the authority at hand, its name alone counts no more', async ({ start, agent }) => {
-  const certificates = [await readCertificate('authority')]
+  const certificates = [readCertificate('authority').cert]
   const manager = await start({ agentAuthority: { organisation: 'Torvex Velmora', certificates } })
   await agent.show('forged')
   expect(await agent.isReachedFrom(manager)).toBe(false)
@@ -91,16 +88,15 @@ test('whoever shows the certificate of an agent once and then another hears noth
   const manager = await start()
   /** Sends the sign-in to an address that changes its certificate after the first connection. */
   async function hearSignIn(laterCertificate: string, send: string) {
-    const [first, later] = await Promise.all([readCertificate('agent'), readCertificate(laterCertificate)])
     let heard = ''
-    const server = createTlsServer({ cert: first, key: first }, socket => {
+    const server = createTlsServer(readCertificate('agent'), socket => {
       socket.on('error', () => {})
       socket.on('data', data => {
         heard += data
         socket.end()
       })
     })
-    server.on('connection', () => server.setSecureContext({ cert: later, key: later }))
+    server.on('connection', () => server.setSecureContext(readCertificate(laterCertificate)))
     await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
     const address = `127.0.0.1:${(server.address() as AddressInfo).port}`
     for (let attempt = 1; attempt <= 3; attempt++)

@@ -1,14 +1,14 @@
-import { readFile } from 'node:fs/promises'
 import { connect, type AddressInfo } from 'node:net'
 import { createServer } from 'node:tls'
 import { describe } from 'vitest'
+import { readCertificate } from '../simulator/certificates/readCertificate'
 import { AGENT } from './harness/startState'
 import { expect, test as base } from './harness/test'
 
 /** The agent behind a certificate of the agents' own authority, as most hosts have it. */
 const test = base
   .extend('front', async ({ agent }, { onCleanup }) => {
-    const front = createServer(await readCertificate('agent'), socket => {
+    const front = createServer(readCertificate('agent'), socket => {
       const inner = connect(agent.port, '127.0.0.1')
       const breakOff = () => [socket, inner].forEach(end => end.destroy())
       for (const end of [socket, inner]) end.on('error', breakOff)
@@ -22,11 +22,6 @@ const test = base
     const url = `wss://127.0.0.1:${(front.address() as AddressInfo).port}/ws`
     return { agents: [{ name: AGENT, url, ...agent.credentials, autoConnect: true }] }
   })
-
-async function readCertificate(name: string) {
-  const pem = await readFile(`simulator/certificates/${name}.pem`, 'utf8')
-  return { cert: pem, key: pem }
-}
 
 test('an agent that is known to encrypt is never asked in the clear', async ({ app, agent, front }) => {
   await app.rowWith(AGENT).sees('Connected')
@@ -63,7 +58,7 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
     await app.openAgent()
     await app.open('/')
     await app.rowWith(AGENT).sees('Connected')
-    front.setSecureContext(await readCertificate('renewed'))
+    front.setSecureContext(readCertificate('renewed'))
     agent.hangUp()
     const card = app.rowWith(AGENT)
     await card.sees('The agent presents a different key than before.')
@@ -81,7 +76,7 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
   }) => {
     app.expectError(/^WebSocket connection|loopback/)
     await app.openAgent()
-    front.setSecureContext(await readCertificate('renewed'))
+    front.setSecureContext(readCertificate('renewed'))
     await app.open('/agents/register')
     await app.fill('Label', 'second')
     await app.fill('Host', mode === 'desktop' ? '127.0.0.1' : 'agent.localhost')
@@ -105,7 +100,7 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
     }))
 
     test('the agent list says so', async ({ app, front }) => {
-      front.setSecureContext(await readCertificate('stranger'))
+      front.setSecureContext(readCertificate('stranger'))
       for (const name of ['refused', 'unencrypted'])
         await app.rowWith(name).sees('A secure connection to the agent could not be established.')
       await app.rowWith('away').sees('The agent is not reachable over the network.')

@@ -1,7 +1,7 @@
-import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { describe, onTestFinished } from 'vitest'
+import { readCertificate } from '../simulator/certificates/readCertificate'
 import { expect, test } from './harness/test'
 
 const HOOK = '/api/webhooks/1/secret'
@@ -136,9 +136,8 @@ test('a message that Discord would refuse is neither sent nor saved', async ({ a
 test.for([HOOK, '/'])(
   'a hook at %s is tested with nobody who only calls himself an agent',
   async (path, { app, agent }) => {
-    const certificate = await readFile('simulator/certificates/forged.pem', 'utf8')
     const heard: unknown[] = []
-    const impostor = createServer({ cert: certificate, key: certificate }, ({ url }, response) => {
+    const impostor = createServer(readCertificate('forged'), ({ url }, response) => {
       heard.push(url)
       response.end()
     })

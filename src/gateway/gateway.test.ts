@@ -1,5 +1,4 @@
 import { once } from 'node:events'
-import { readFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { createServer, type IncomingMessage, request } from 'node:http'
 import { createServer as createTlsServer } from 'node:https'
@@ -9,6 +8,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { WebSocket, WebSocketServer } from 'ws'
 import { type SimulatedAgent, startAgent } from '../../simulator/agent/agent'
+import { readCertificate } from '../../simulator/certificates/readCertificate'
 import { type Gateway, startGateway } from './gateway'
 
 let agent: SimulatedAgent
@@ -66,11 +66,7 @@ it('answers nobody but the page, and hands on nothing that a browser would run',
 })
 
 it('knows an agent by the key that its operator has accepted, which nobody else can change', async () => {
-  const certificateOf = (name: string) => {
-    const pem = readFileSync(`simulator/certificates/${name}.pem`, 'utf8')
-    return { cert: pem, key: pem }
-  }
-  const front = createTlsServer(certificateOf('agent'), (_request, response) => response.end('an agent'))
+  const front = createTlsServer(readCertificate('agent'), (_request, response) => response.end('an agent'))
   await new Promise<void>(done => front.listen(0, '127.0.0.1', done))
   const { port } = front.address() as AddressInfo
   const ask = (endpoint: string, key?: string, method = 'GET') => {
@@ -84,7 +80,7 @@ it('knows an agent by the key that its operator has accepted, which nobody else 
   }
   expect((await ask('/http')).status).toBe(200)
 
-  front.setSecureContext(certificateOf('renewed'))
+  front.setSecureContext(readCertificate('renewed'))
   expect((await ask('/http')).status).toBe(502)
   const { renewedKey } = await (await ask('/certificate')).json()
   const { known, shown } = renewedKey
@@ -93,7 +89,7 @@ it('knows an agent by the key that its operator has accepted, which nobody else 
   expect((await ask('/http', shown)).status).toBe(200)
   expect(await (await ask('/certificate', shown)).json()).toEqual({ isDistrusted: false, renewedKey: null })
 
-  front.setSecureContext(certificateOf('agent'))
+  front.setSecureContext(readCertificate('agent'))
   expect((await ask('/http', shown)).status).toBe(502)
   expect(await (await ask('/certificate', shown)).json()).toEqual({
     isDistrusted: true,

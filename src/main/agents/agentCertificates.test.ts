@@ -7,6 +7,7 @@ import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createServer as createTlsServer, type TLSSocket } from 'node:tls'
 import { expect, it, vi } from 'vitest'
+import { readCertificate } from '../../../simulator/certificates/readCertificate'
 import { hostAddresses } from '../outside/addresses'
 import { createAgentCertificates } from './agentCertificates'
 import { recogniseOutsideServices } from '../outside/outsideServices'
@@ -19,8 +20,7 @@ it.each(loopbacks)(
   'knows the agent at $address by its key, also after its file was damaged',
   async ({ address, family }) => {
     vi.spyOn(console, 'warn').mockImplementation(() => {})
-    const pem = await readFile('simulator/certificates/agent.pem', 'utf8')
-    const agent = createServer({ cert: pem, key: pem })
+    const agent = createServer(readCertificate('agent'))
     await new Promise<void>(done => agent.listen(0, address, done))
     const folder = await mkdtemp(join(tmpdir(), 'velmora-keys-'))
     const path = join(folder, 'agent-keys.json')
@@ -55,11 +55,7 @@ it.each(loopbacks)(
 
 it('sends nothing to an agent before its key is judged, and loses nothing that it says unasked', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const certificateOf = async (name: string) => {
-    const pem = await readFile(`simulator/certificates/${name}.pem`, 'utf8')
-    return { cert: pem, key: pem }
-  }
-  const agent = createTlsServer(await certificateOf('agent'))
+  const agent = createTlsServer(readCertificate('agent'))
   await new Promise<void>(done => agent.listen(0, '127.0.0.1', done))
   const folder = await mkdtemp(join(tmpdir(), 'velmora-keys-'))
   const certificates = createAgentCertificates({
@@ -98,7 +94,7 @@ it('sends nothing to an agent before its key is judged, and loses nothing that i
     expect((await ask(socket => socket.end()))[0]).toMatch(/closed|hang up/)
     const expecting = { headers: { expect: '100-continue' } } // which has Node.js send them at once
     await expect(certificates.request(url, expecting)).rejects.toThrow('judged')
-    agent.setSecureContext(await certificateOf('renewed'))
+    agent.setSecureContext(readCertificate('renewed'))
     expect(await ask(() => {})).toEqual(['distrusted', false])
   } finally {
     agent.close()

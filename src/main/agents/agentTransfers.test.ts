@@ -5,6 +5,7 @@ import { type AddressInfo, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { readCertificate } from '../../../simulator/certificates/readCertificate'
 import { createAgentCertificates } from './agentCertificates'
 import { createAgentTransfers } from './agentTransfers'
 
@@ -56,8 +57,7 @@ it('writes what a wrapped reply holds, however it is cut into pieces', async () 
 })
 
 it('comes over the very connection on which the agent was judged', async () => {
-  const pem = await readFile('simulator/certificates/agent.pem', 'utf8')
-  const server = createSecureServer({ cert: pem, key: pem }, (_, response) => response.end('secret'))
+  const server = createSecureServer(readCertificate('agent'), (_, response) => response.end('secret'))
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
   endings.push(() => void server.close())
   const { port } = server.address() as AddressInfo
