@@ -53,6 +53,29 @@ it('mods that came back after their removal cost a later change one reading in a
   expect(ask).toHaveBeenCalledTimes(1)
 })
 
+it('a change waits for a mod that is removed once more, after the agent has refused that', async () => {
+  const shown: ServerModEntry[] = [1, 2].map(mod_id => ({ mod_id }))
+  let mods = shown
+  const removals = new Map([['1', Promise.resolve()]])
+  async function removeAgain() {
+    await Promise.resolve()
+    mods = [shown[1]!]
+  }
+  ask.mockReset().mockImplementation(async () => {
+    if (mods === shown) removals.set('1', removeAgain())
+    return { status: 'ok', server: { mods } }
+  })
+  const { inTurn } = useLoadOrder('fra', 'dayz', {
+    shown: () => shown,
+    reload: async () => {},
+    removals,
+    texts: 'ViewDayZ',
+  })
+  const act = vi.fn(async () => true)
+  await inTurn(shown[1]!, act)
+  expect(act).toHaveBeenCalledWith([shown[1]], shown[1])
+})
+
 it.each([
   ['the agent still shows it in its old place', [1, 3, 2]],
   ['another one leaves the list meanwhile', [1, 2]],

@@ -86,11 +86,11 @@ export function useLoadOrder(
     waiting.value++
     const begin = async () => {
       let mods = await latest()
-      let awaited = 0
-      // The agent counts places without them. What is removed meanwhile takes its turn here too.
-      while (awaited < removals.size) {
-        awaited = removals.size
-        await Promise.all(removals.values())
+      let awaited = new Set<unknown>()
+      // The agent counts places without them. What is removed meanwhile, perhaps once more, takes its turn here too.
+      while ([...removals.values()].some(answer => !awaited.has(answer))) {
+        awaited = new Set(removals.values())
+        await Promise.all(awaited)
         if (mods.some(({ mod_id: id }) => removals.has(String(id)))) mods = (await read()) ?? mods
       }
       const mod = mods.find(other => keyOf(other) === keyOf(former))
