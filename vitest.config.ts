@@ -24,7 +24,7 @@ export default defineConfig({
           include: ['journeys/**/*.test.ts'],
           globalSetup: ['journeys/harness/setup.ts'],
           testTimeout: 120_000, // some go through two managers, and a machine can be slow
-          retry: process.env.CI ? 1 : 0, // a machine that stalls for a moment is no fault of the manager
+          retry: 1, // a machine that stalls for a moment is no fault of the manager
           hookTimeout: 60_000,
           expect: { poll: { timeout: 15_000 } },
           maxWorkers: 4,

@@ -18,6 +18,8 @@ if (named.length) {
 
 let passed = 0
 let failed = 0
+/** What passed only at the second try, and why it had failed. */
+const unsteady: string[] = []
 
 async function step(name: string, run: () => unknown): Promise<boolean> {
   console.log(`\n── ${name}`)
@@ -34,7 +36,12 @@ async function step(name: string, run: () => unknown): Promise<boolean> {
 async function runTests(project: string) {
   const vitest = await startVitest('test', [], { run: true, watch: false, project })
   for (const module of vitest.state.getTestModules()) {
-    const states = [...module.children.allTests()].map(test => test.result().state)
+    const tests = [...module.children.allTests()]
+    for (const test of tests.filter(test => test.diagnostic()?.flaky)) {
+      const reasons = test.result().errors?.map(({ stack }) => stack) ?? []
+      unsteady.push([`${module.relativeModuleId}: ${test.fullName}`, ...reasons].join('\n'))
+    }
+    const states = tests.map(test => test.result().state)
     const failures = states.filter(state => state === 'failed').length
     passed += states.filter(state => state === 'passed').length
     // A file that can't even be loaded has no tests to fail.
@@ -70,5 +77,6 @@ const isReady =
   (await step('Browser', () => console.log(`Using ${ensureBrowser()}`)))
 if (isReady) await step('Journeys', () => runTests('journeys'))
 
+if (unsteady.length) console.log(`\nPassed only at the second try:\n${unsteady.join('\n\n')}`)
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exit(failed === 0 ? 0 : 1)
