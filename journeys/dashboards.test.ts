@@ -46,7 +46,7 @@ test('an operator starts a server from its card, restarts it slowly, and kills i
   expect(started).toEqual([dayz.id, other.id, other.id])
 })
 
-/** A press on a button that has just taken another's place doesn't count, so an operator presses again. */
+/** A press on a button or card that has just taken another's place doesn't count, so an operator presses again. */
 async function pressAgain(button: Locator, agent: SimulatedAgent, action: string) {
   if (agent.requestsFor(action).length === 0) await button.click()
   return agent.requestsFor(action).length
@@ -223,8 +223,9 @@ describe('with a second agent of an older version', () => {
     older.addServer({ name: 'Enoch', state: 'server.running' })
     await app.openAgent()
     await app.open('/control-center')
-    await app.within('Chernarus').press('Restart')
-    await app.within('Enoch').press('Restart')
+    const restart = (name: string) => app.within(name).root.getByRole('button', { name: 'Restart' })
+    await expect.poll(() => pressAgain(restart('Chernarus'), agent, 'server_restart')).toBe(1)
+    await expect.poll(() => pressAgain(restart('Enoch'), older, 'server_stop')).toBe(1)
     await app.sees('Server server-1 on older restarted')
     await app.sees('Server server-1 on game-host restarted')
     const acts = ({ requests }: SimulatedAgent) =>

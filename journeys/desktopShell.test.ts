@@ -57,7 +57,9 @@ test('the browser keeps no passwords, nor those of an earlier run', async ({ sta
     autofill: { profile_enabled: false },
     download: { prompt_for_download: true },
   })
-  expect(await filesWith('the password of an agent', userDataDir)).toEqual([])
+  // The search fails when the running browser takes a file away meanwhile.
+  const found = await vi.waitFor(() => filesWith('the password of an agent', userDataDir), 15_000)
+  expect(found).toEqual([])
 })
 
 test('what a field has shown is nowhere in the files of the browser after the end', async ({
@@ -246,8 +248,8 @@ test('what managers side by side change in the page reaches each other and the n
   expect(await readStorage(second)).toMatchObject({ order: 'a,b', colour: 'red' })
 
   await inPage(second, `localStorage.setItem('colour', 'blue'); localStorage.removeItem('order')`)
-  await expect.poll(() => readStorage(first)).toMatchObject({ colour: 'blue' })
-  expect(await readStorage(first)).not.toHaveProperty('order')
+  await expect.poll(() => readStorage(first)).not.toHaveProperty('order') // the later of both changes
+  expect(await readStorage(first)).toMatchObject({ colour: 'blue' })
   await inPage(first, `localStorage.setItem('size', 'large')`)
   await Promise.all([first.stop(), second.stop()])
 

@@ -204,6 +204,7 @@ test('what is half typed stays while the list is scrolled', async ({ app, agent 
     await app.page.keyboard.type('lar')
     await app.press('Save')
     await expect.poll(() => server.files.text(path)).toContain('name="Bear105_Polar"')
+    await app.page.getByRole('button', { name: 'Save', exact: true }).click({ trial: true }) // once it is saved
   }
 })
 

@@ -71,6 +71,7 @@ test('a host whose figures hang is connected all the same, and shows them once t
   app,
   agent,
 }) => {
+  await app.rowWith(AGENT).sees('Connected') // the page before the reload asks nothing more
   const questions = ['request_system_info', 'request_agent_health']
   for (const question of questions) agent.ignore(question)
   agent.requests.length = 0
@@ -79,9 +80,10 @@ test('a host whose figures hang is connected all the same, and shows them once t
   const pass = async (seconds: number) => {
     for (let second = 0; second < seconds; second++) await app.page.clock.runFor(1_000)
   }
-  for (const question of questions) {
+  for (const [place, question] of questions.entries()) {
     await agent.received(question)
-    await pass(30)
+    // Only until the manager asks whether the agent answers at all: that answer takes real time.
+    while (agent.requestsFor('whoami').length < place + 2) await pass(1)
   }
   await app.rowWith(AGENT).sees('Connected')
   await pass(30)

@@ -137,6 +137,7 @@ describe('in a plain browser', () => {
     await app.openServer('a')
     await app.press('Dashboard')
     await page.getByRole('article').getByRole('link', { name: 'a', exact: true }).click()
+    await page.getByText(/^Admin password is empty/).waitFor() // the last line to come, which moves the rest
     await page.getByText('Game port').click()
     await page.keyboard.press('End')
     const screen = page.locator('main .page')

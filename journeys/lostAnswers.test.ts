@@ -165,7 +165,7 @@ test('what was typed stays when the agent is back and is read again', async ({ a
   await app.press('Save')
   await app.sees(UNSURE)
   await editor.pressSequentially('1')
-  await expect.poll(() => agent.requestsFor('agent_config_read')).toHaveLength(2)
+  await agent.received('agent_config_read', 3) // after one for the screen and one for the save
   await app.press('Save')
   await expect.poll(() => agent.config.stored).toBe('port = 90001')
 })

@@ -75,6 +75,7 @@ test('a line counts as dragged when the list has scrolled under the pointer', as
   const mods = Array.from({ length: 60 }, (_, level) => ({ mod_id: level, folder: `@Mod${level}.`, level }))
   const server = agent.addServer({ title: 'dayz_pc', record: { mods } })
   await app.openServer(server.id, 'Mods')
+  await app.sees(/^Admin password is empty/) // the last line to come, which moves the list
   const { x, y } = (await mod(app, '@Mod5.').boundingBox())!
   await mouse.move(x + 100, y + 10)
   await mouse.down()

@@ -99,6 +99,7 @@ test('files are made, copied, renamed, moved and deleted, and nothing is replace
   await app.page.keyboard.press('Enter')
   await line(app, 'old').waitFor()
   await line(app, 'start.sh').waitFor() // the folder is still open
+  await app.page.locator('[role=tree]:focus').waitFor()
   await app.page.keyboard.press('ArrowLeft') // closes it: the keys go on where the name was
   await line(app, 'start.sh').waitFor({ state: 'detached' })
 
@@ -168,6 +169,7 @@ test('what is told about a file goes with its line', async ({ app, agent }) => {
   const server = agent.addServer({ files: { 'logs/a.log': 'Log start' } })
   await app.openServer(server.id, 'Files')
   await line(app, 'logs').click()
+  await app.sees(/^Admin password is empty/) // the last line to come, which moves the tree
   await line(app, 'a.log').getByText('a.log').hover()
   await app.sees('Size:')
   await app.page.keyboard.press('ArrowLeft')

@@ -108,6 +108,7 @@ test('work whose answer is lost goes on, and nothing else begins meanwhile', asy
   agent.hold('server_rebuild')
   await app.press('Rebuild Server')
   await app.press('Yes')
+  await agent.received('server_rebuild')
   await app.within('Server Rebuild').sees('This may take several minutes to complete')
   await app.page.goBack()
   await app.openServer(dayz.id, 'Maintenance')

@@ -35,6 +35,7 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   expect(await app.asksOnClosing()).toBe(true)
   answers.release()
   await expect.poll(() => orderOf(server)).toEqual([11, 13, 14, 12])
+  await app.page.locator('li:has-text("@Delta") + li:has-text("@Beta")').waitFor()
   await app.rowWith('@Beta').press('Move up in load order')
   await expect.poll(() => orderOf(server)).toEqual([11, 13, 12, 14])
   await app.page.locator('li:has-text("@Beta") + li:has-text("@Delta")').waitFor()
@@ -62,10 +63,11 @@ test('an operator puts mods in order by arrow, key and drag, also while searchin
   await line('@Gamma').dragTo(line('@Beta'))
   await expect.poll(() => orderOf(server)).toEqual([11, 14, 12, 13])
   await isSaved()
-  agent.delay('remove_mod', 500)
+  const removal = agent.hold('remove_mod', { onlyAnswer: true })
   await app.rowWith('@Alpha').press('Remove mod')
   await agent.received('remove_mod')
   await line('@Gamma').dragTo(line('@Beta')) // while Alpha still shows
+  removal.release()
   await expect.poll(() => orderOf(server)).toEqual([14, 13, 12])
 
   agent.refuse('mod_change', 'mod-error', 'The server is locked')
@@ -81,10 +83,10 @@ test('quick presses on an arrow move one mod on, which the browser counts 1, 2, 
   const server = addDayz(agent, { 11: 'A', 12: 'B', 13: 'C', 14: 'D', 15: 'E', 16: 'F' })
   await app.openServer(server.id, 'Mods')
   await app.rowWith('@A').root.getByRole('button', { name: 'Move down in load order' }).hover()
-  for (const [place, clickCount] of [1, 2, 3, 1, 2].entries()) {
+  for (const clickCount of [1, 2, 3, 1, 2]) {
     await app.page.mouse.down({ clickCount })
     await app.page.mouse.up({ clickCount })
-    await app.page.locator(`li:nth-child(${place + 2}):has-text("@A")`).waitFor()
+    await app.page.locator('li:first-child:has-text("@B")').waitFor() // under the pointer, from the first press on
   }
   await expect.poll(() => orderOf(server)).toEqual([12, 13, 14, 15, 16, 11])
 })
@@ -198,8 +200,7 @@ test.for(['dayz_pc', 'squad', 'pzomboid', 'rust_pc', 'arma_reforger_pc'])(
     const server = agent.addServer({ title, state: 'server.running', record, gameConfig: { game } })
     await app.openServer(server.id, 'Mods')
     const buttons = app.page.getByRole('button', { name: /^Remove (mod|plugin|Workshop item)$/ })
-    const { x, y } = (await buttons.first().boundingBox())!
-    await app.page.mouse.click(x + 5, y + 5)
+    await buttons.first().click({ position: { x: 5, y: 5 } })
     await app.missesText('Mod 11')
     await app.secondClick()
     await buttons.nth(1).click()
@@ -419,6 +420,7 @@ test('Project Zomboid items are switched in parts, refreshed and imported', asyn
   await app.sees('1 added, 1 failed (1 skipped)')
   expect(orderOf(server)).toEqual([51, 54, 52])
   await app.page.keyboard.press('Escape')
+  await app.sees('Bags') // else the page can't tell what is new
 
   // Two that are refreshed at once are asked about one after the other.
   subitems.set('54', ['Torches', 'Candles']).set('52', ['Bags', 'Pouches'])

@@ -107,6 +107,8 @@ describe.each([
       .poll(() => dayz.events.map(({ event }) => event))
       .toEqual(['server.started', 'server.stopped'])
     await app.openServer(dayz.id)
+    const restart = app.page.getByRole('button', { name: 'Restart', exact: true })
+    await restart.and(app.page.locator('[aria-busy=false]')).waitFor() // the page, too, knows that it is over
     await app.press('Stop')
     await agent.received('server_stop', actions.filter(action => action === 'server_stop').length + 1)
     const powerActions = agent.requests.map(({ action }) => action).filter(action => actions.includes(action))

@@ -77,6 +77,8 @@ describe.each(['desktop', 'browser'] as const)('on the %s', mode => {
 
   test('exported agents work on a manager that has never seen them', async ({ app, agent }) => {
     const { page } = app
+    await app.openAgent()
+    await agent.received('whoami') // whoever connects to an agent saves it
     await openSettings(app, 'Import/Export')
     const saving = page.waitForEvent('download')
     await app.press('Export Agents')

@@ -88,7 +88,7 @@ test('a screen waits while its agent is away, and goes on when it is back', asyn
   app.expectError(/WebSocket/)
   agent.addServer({ id: 'a' })
   await app.openServer('a')
-  await app.page.getByTitle('a (stopped)').waitFor()
+  await app.page.getByRole('tab', { name: 'Overview' }).waitFor() // the server's screen is open
   await agent.goAway()
   await app.sees('Connection lost.')
   await app.press(AGENT) // the header's menus open above it
@@ -106,7 +106,7 @@ test('a screen says what to do when waiting for its agent is no use', async ({ a
   app.expectError(/WebSocket/)
   agent.addServer({ id: 'a' })
   await app.openServer('a')
-  await app.page.getByTitle('a (stopped)').waitFor()
+  await app.page.getByRole('tab', { name: 'Overview' }).waitFor() // the server's screen is open
   agent.users.first.password = 'changed-elsewhere'
   agent.hangUp()
   const refused = app.page.getByText('The agent rejected this session. Verify username and password.')

@@ -105,6 +105,7 @@ test('a role is made and restricted to a server, and the audit log tells of it w
   await app.press('moderators')
   await edit.sees('dayz')
   agent.stopTricks('list_roles')
+  agent.auditEvents.length = 0 // so that the first page has room for what follows
   await edit.press('Save')
   await expect.poll(() => agent.requestsFor('role_update')).toHaveLength(2)
   expect(role()!.servers).toEqual(['dayz'])

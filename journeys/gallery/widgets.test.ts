@@ -288,6 +288,7 @@ test('a tree is walked, renamed in and moved about', async () => {
     await page.locator('input:focus').dispatchEvent('keydown', { key, isComposing: true })
   await page.keyboard.press('Enter')
   await page.getByText('dayzOffline.chernarusplus is dayzOffline.enoch').waitFor()
+  await expect.poll(current).toBe('dayzOffline.chernarusplus') // the tree has the focus again
   await page.keyboard.press('ArrowUp') // the keys still walk
   await expect.poll(current).toBe('mpmissions')
 

@@ -57,13 +57,15 @@ export abstract class Tricks {
     })
   }
 
-  /** Waits with the request until the test releases it. */
-  hold(action: string, options: TrickOptions = {}): HeldAnswer {
+  /** Waits with the request until the test releases it; with `onlyAnswer` it is carried out before. */
+  hold(action: string, { onlyAnswer, ...options }: TrickOptions & { onlyAnswer?: boolean } = {}): HeldAnswer {
     let release = () => {}
     const released = new Promise<void>(done => (release = done))
     this.add(action, options, async (_, carryOut) => {
+      if (!onlyAnswer) await released
+      const answer = await carryOut()
       await released
-      return carryOut()
+      return answer
     })
     return { release }
   }
