@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe } from 'vitest'
 import { makeBackup } from '../simulator/agent/backups'
+import type { App } from './harness/app'
 import { expect, test } from './harness/test'
 
 describe('in a plain browser', () => {
@@ -24,13 +25,35 @@ describe('in a plain browser', () => {
   })
 })
 
-test('a download that breaks off leaves the older file as it was', async ({ app, agent, onTestFinished }) => {
+/** Where the browser saves files without asking for their place. */
+async function openFolder(app: App, onTestFinished: (tidy: () => Promise<void>) => void) {
   const folder = await mkdtemp(join(tmpdir(), 'velmora-saved-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  const path = join(folder, 'world.txt')
-  await writeFile(path, 'older')
   const session = await app.page.context().browser()!.newBrowserCDPSession()
   await session.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: folder })
+  return folder
+}
+
+test('a small file is saved while a large one still comes', async ({ app, agent, onTestFinished }) => {
+  const folder = await openFolder(app, onTestFinished)
+  const server = agent.addServer({ files: { 'large.log': 'Begin', 'small.txt': 'mine' } })
+  await app.openServer(server.id, 'Files')
+  await app.page.getByRole('treeitem', { name: 'large.log' }).click()
+  const large = agent.hold('file_download', { times: 1 })
+  await app.press('Download')
+  await expect.poll(() => readdir(folder)).toEqual(['large.log.crdownload'])
+  await app.page.getByRole('treeitem', { name: 'small.txt' }).click()
+  await app.press('Download')
+  await app.sees('File downloaded successfully')
+  expect(await readFile(join(folder, 'small.txt'), 'utf8')).toBe('mine')
+  large.release()
+  await expect.poll(() => readdir(folder)).toEqual(['large.log', 'small.txt'])
+})
+
+test('a download that breaks off leaves the older file as it was', async ({ app, agent, onTestFinished }) => {
+  const folder = await openFolder(app, onTestFinished)
+  const path = join(folder, 'world.txt')
+  await writeFile(path, 'older')
 
   const world = 'chernarus'.repeat(20_000)
   const server = agent.addServer({ files: { 'world.txt': world } })

@@ -123,9 +123,8 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  // The browser asks its maker nothing. What no other flag stops finds no address.
+  // The browser asks its maker nothing.
   '--disable-background-networking',
-  '--host-resolver-rules=MAP accounts.google.com ~NOTFOUND , MAP update.googleapis.com ~NOTFOUND',
   `--disable-features=${[
     ...['AutofillServerCommunication', 'OptimizationHints', 'NetworkTimeServiceQuerying'],
     ...['Translate', 'MediaRouter'],
@@ -133,6 +132,9 @@ const FLAGS = [
     ...['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup'],
   ]}`,
 ]
+
+/** What no flag keeps the browser from asking finds no address. */
+const NOWHERE = { 'accounts.google.com': '~NOTFOUND', 'update.googleapis.com': '~NOTFOUND' }
 
 const ANSWER_TIMEOUT_MS = 10_000
 const LAST_ANSWER_TIMEOUT_MS = 30_000
@@ -146,6 +148,8 @@ interface BrowserOptions {
   headless?: boolean
   allowDebugging?: boolean
   extraArgs?: string[]
+  /** Where the browser finds hosts, by name. */
+  hosts?: Record<string, string>
 }
 
 export interface Browser {
@@ -200,7 +204,16 @@ async function tryBrowser(
     }
     common.push('--no-sandbox')
   }
-  const args = [...common, ...FLAGS, ...placeFlags(options.bounds), ...(options.extraArgs ?? [])]
+  const hosts = Object.entries({ ...NOWHERE, ...options.hosts }).map(
+    ([name, place]) => `MAP ${name} ${place}`,
+  )
+  const args = [
+    ...common,
+    ...FLAGS,
+    `--host-resolver-rules=${hosts.join(' , ')}`,
+    ...placeFlags(options.bounds),
+    ...(options.extraArgs ?? []),
+  ]
   if (options.headless) args.push('--headless=new')
   if (options.allowDebugging) args.push('--remote-debugging-port=0')
   const portFile = join(profileDir, 'DevToolsActivePort')

@@ -6,7 +6,7 @@ import { createDetours } from './detours'
 import { newTransferPath } from './messages'
 import { controlNetwork } from './network'
 import { buildPageScript } from './pageSide'
-import { createSavedFiles } from './savedFiles'
+import { openSavedFiles } from './savedFiles'
 import type { Shell, ShellOptions } from './shell'
 import { createWindows } from './windows'
 
@@ -28,7 +28,11 @@ export const pageOrigin = ({ name, devServer }: Pick<ShellOptions, 'name' | 'dev
 
 /** Starts the browser and makes everything ready for the first window. */
 export async function openShell(options: ShellOptions): Promise<Shell> {
-  const browser = await startBrowser(options)
+  const origin = pageOrigin(options)
+  const savedFiles = await openSavedFiles(origin)
+  // While one file is being saved, the browser shows nobody its request for the next one: that finds its way by name.
+  const hosts = options.devServer ? {} : { [new URL(origin).hostname]: `127.0.0.1:${savedFiles.port}` }
+  const browser = await startBrowser({ ...options, hosts })
   const { devtools } = browser
   const transferDir = join(browser.profileDir, 'transfer')
   const removeTransfers = () =>
@@ -37,9 +41,7 @@ export async function openShell(options: ShellOptions): Promise<Shell> {
     )
   await removeTransfers() // those of a run that was killed
 
-  const origin = pageOrigin(options)
   const detours = createDetours(options)
-  const savedFiles = createSavedFiles(devtools, origin)
   const events = new EventEmitter()
   const answers = new Map<string, Parameters<Shell['handle']>[1]>([
     ['shell:find-socket', (_from, address: string) => detours.lead(address)],

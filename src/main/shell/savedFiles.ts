@@ -15,15 +15,15 @@ const BUFFERED_BYTES = 4 * 1024 * 1024
  * Lets the browser save files that come from the host: only it can open the system's save dialog, and it keeps an older
  * file until the new one is whole. The page "downloads" an address of its own, which leads to the host.
  */
-export function createSavedFiles(devtools: DevTools, origin: string) {
+export async function openSavedFiles(origin: string) {
   const addressStart = `${origin}/saved-file/`
   /** Whoever waits for the browser to ask for a file, by its id. */
   const awaited = new Map<string, (response: ServerResponse) => void>()
   const server = createServer((request, response) => {
-    const id = request.url!.slice(1)
+    const id = basename(request.url!)
     const take = awaited.get(id)
     awaited.delete(id) // each address serves once
-    if (!take) return response.writeHead(404).end()
+    if (!take) return response.destroy() // nobody else is answered
     // The dialog opens with the headers, unless the browser has to look at the content for the file's kind.
     response.writeHead(200, {
       'content-type': 'application/octet-stream',
@@ -32,18 +32,23 @@ export function createSavedFiles(devtools: DevTools, origin: string) {
     response.flushHeaders()
     take(response)
   })
-  let listening: Promise<unknown> | undefined
+  await once(server.listen(0, '127.0.0.1').unref(), 'listening')
+  const { port } = server.address() as AddressInfo
 
   return {
+    port,
     /** Where a request of the page goes that asks for such a file. */
     async lead(address: string): Promise<string | undefined> {
       if (!address.startsWith(addressStart)) return undefined
-      await (listening ??= once(server.listen(0, '127.0.0.1'), 'listening'))
-      return `http://127.0.0.1:${(server.address() as AddressInfo).port}/${address.slice(addressStart.length)}`
+      return `http://127.0.0.1:${port}/${address.slice(addressStart.length)}`
     },
 
     /** Null when the operator has cancelled. */
-    async choose(page: DevToolsSession, suggestedName: string): Promise<ChosenFile | null> {
+    async choose(
+      devtools: DevTools,
+      page: DevToolsSession,
+      suggestedName: string,
+    ): Promise<ChosenFile | null> {
       const id = randomUUID()
       const asked = new Promise<ServerResponse>(resolve => awaited.set(id, resolve))
       const download = followDownload(devtools, addressStart + id)
@@ -69,7 +74,7 @@ export function createSavedFiles(devtools: DevTools, origin: string) {
   }
 }
 
-export type SavedFiles = ReturnType<typeof createSavedFiles>
+export type SavedFiles = Awaited<ReturnType<typeof openSavedFiles>>
 
 type Download = ReturnType<typeof followDownload>
 

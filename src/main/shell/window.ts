@@ -125,8 +125,8 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async saveFile(suggestedName: string): Promise<ChosenFile | null> {
-    const { answerSaveDialog, savedFiles, session } = this.around
-    if (!answerSaveDialog) return savedFiles.choose(session, suggestedName)
+    const { answerSaveDialog, savedFiles, devtools, session } = this.around
+    if (!answerSaveDialog) return savedFiles.choose(devtools, session, suggestedName)
     const path = await answerSaveDialog(suggestedName)
     return path ? fillByHost(path) : null
   }
