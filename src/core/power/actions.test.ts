@@ -314,8 +314,13 @@ it('learns from the server how a stop ended whose answer was lost with the conne
   const actions = useActionsStore()
   void actions.runServerStop(server)
   await loseConnection()
-  const stopping = { state: 'server.running', internal_state: { busy: true, action: 'server_stop' } }
-  for (const reply of [unsent, { ...ok, server: stopping }, { ...ok, server: { state: 'server.stopped' } }]) {
+  const stopping = {
+    state: 'server.running',
+    internal_state: { busy: true, action: 'server_stop' },
+    game: { notifications: { shutdown: { timer: 1_500 } } },
+  }
+  const warning = Array(300).fill({ ...ok, server: stopping }) // its players are warned for 25 minutes
+  for (const reply of [unsent, ...warning, { ...ok, server: { state: 'server.stopped' } }]) {
     expect(toasts()).toEqual([])
     await vi.advanceTimersByTimeAsync(5_000)
     await answer('server', reply)

@@ -32,6 +32,7 @@ const lost: Failure = { status: 'error', error: 'lost', details: '' }
  */
 export async function askPower(agent: string, action: PowerAction, server: ServerId): Promise<PowerAnswer> {
   const socket = getConnection(agent)?.websocket
+  const askedAt = awakeMs()
   const answered = new AbortController()
   const asking = askAgent(agent, action, { server }, TIMEOUT_MS)
   const answer = await Promise.race([asking, untilSettled(agent, action, server, answered.signal)])
@@ -41,14 +42,20 @@ export async function askPower(agent: string, action: PowerAction, server: Serve
   let late: PowerAnswer | undefined
   void asking.then(reply => (late = reply))
 
-  const deadline = awakeMs() + TIMEOUT_MS
+  let deadline = awakeMs() + TIMEOUT_MS
   // A stop that was called off needn't ever be answered.
   const reasonBy = awakeMs() + (action === 'server_start' ? REASON_MS : 0)
   while (getConnection(agent) && awakeMs() < deadline) {
     await pause(LOOK_MS)
     const reply = await askAgent(agent, 'server', { server })
     if (reply.status === 'error' && reply.error === 'unknown-server') return reply
-    if (reply.status !== 'ok' || isStopping(reply.server)) continue
+    if (reply.status !== 'ok') continue
+    if (isStopping(reply.server)) {
+      // Its players may be warned for longer still. A game that hangs after that is given up.
+      const warnedMs = (Number(reply.server?.game?.notifications?.shutdown?.timer) || 0) * 1000
+      deadline = Math.max(deadline, askedAt + warnedMs + TIMEOUT_MS)
+      continue
+    }
     // Between its halves a restart looks like none: what becomes of it is followed from here on.
     if (action === 'server_restart' || isUp(reply.server) === (action === 'server_start'))
       return { status: 'ok' }
