@@ -65,8 +65,8 @@ test.runIf(process.platform === 'linux')(
     publishRelease(outside, NEXT_VERSION, archivePackage(installed, 'Velmora Manager', false))
     await writeFile(host, script)
 
-    spawn(join(installed, 'velmora-manager'), {
-      stdio: 'ignore',
+    const { stdout, stderr } = spawn(join(installed, 'velmora-manager'), {
+      stdio: ['ignore', 'pipe', 'pipe'],
       env: {
         PATH: '/usr/bin:/bin',
         HOME: folder,
@@ -76,6 +76,7 @@ test.runIf(process.platform === 'linux')(
         DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null', // leaves the keyring of whoever runs this alone
       },
     })
+    for (const log of [stdout, stderr]) log.destroy() // as when the terminal is closed
     const before = await openedWindow()
     const restarted = new Promise(done => browser!.once('disconnected', done))
     await before.sees(`Manager update ${NEXT_VERSION} is available!`)

@@ -32,6 +32,9 @@ function useStandIn(url: string): Partial<ManagerOptions> {
   }
 }
 
+// The terminal that it was started from may be closed, or the disk under its log full: the manager goes on.
+for (const log of [process.stdout, process.stderr]) log.on('error', () => {})
+
 let manager: Manager | undefined
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   // A browser that is still starting ends by itself when its host goes.
