@@ -225,7 +225,11 @@ test('a wipe is planned for every week, and can be had at once', async ({ app, a
   await app.sees(/^Backup paths must be defined/) // a backup is to be made first
   await app.press('Recurring (cron)')
   await app.choose(/^Frequency/, 'weekly')
+  await app.press('Sun')
+  await app.page.getByRole('button', { name: 'Mon', pressed: true }).waitFor() // it needs a day
+  await app.press('Sun')
   await app.press('Wed')
+  await app.page.getByText('Schedule', { exact: true }).click() // names several fields, so it changes none
   await save(app)
   await app.sees('Configuration updated')
   expect(dayz.record.features?.storage_wipe).toMatchObject({
