@@ -51,7 +51,7 @@ export function useAgentTransfer() {
         if (agents.some(({ isKeyringLocked }) => isKeyringLocked))
           throw new Error(t('agents.reachability.keyring_locked'))
         const now = new Date()
-        downloadAsFile(writeAgentList(agents, now), agentListFileName(now), 'text/plain')
+        if (!(await save(writeAgentList(agents, now), agentListFileName(now)))) return
         const count = agents.filter(lacksPassword).length
         const texts = [
           t('settings.import_export.notifications.export_success_text', { count: agents.length }),
@@ -107,6 +107,17 @@ export function useAgentTransfer() {
   }
 
   return { busy, importResults, exportAgentList, importAgentList }
+}
+
+/** False when the operator has cancelled. A plain browser tells nobody how its downloads end. */
+async function save(text: string, name: string): Promise<boolean> {
+  if (!globalThis.desktopAPI) {
+    downloadAsFile(text, name, 'text/plain')
+    return true
+  }
+  const reply = await globalThis.desktopAPI.saveFile(text, name)
+  if ('error' in reply) throw new Error(reply.error)
+  return reply.success
 }
 
 /** Adds the entries behind the agents that are there. What can't be read or written leaves the list as it is. */
