@@ -115,6 +115,27 @@ test('files are made, copied, renamed, moved and deleted, and nothing is replace
   expect(server.files.has('scripts')).toBe(false)
 })
 
+test('a question that comes late takes no answer to the one that is open', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'a.log': 'a', 'b.log': 'b', 'c.log': 'c' } })
+  await app.openServer(server.id, 'Files')
+  await line(app, 'c.log').waitFor()
+  const listing = agent.hold('server_filetree')
+  await chooseFor(app, 'a.log', 'Rename')
+  await app.page.keyboard.type('b.log')
+  await app.page.keyboard.press('Enter')
+  await chooseFor(app, 'c.log', 'Delete')
+  await app.sees('Delete c.log?')
+  listing.release()
+  await new Promise(setImmediate)
+  agent.push({ action: 'agent_health', system: { cpu: 77 } }) // comes after the list
+  await app.sees('77.00%')
+  await app.press('Yes')
+  await app.secondClick()
+  await app.sees('"b.log" already exists. Replace it?')
+  expect(server.files.has('c.log')).toBe(false)
+  expect(server.files.text('b.log')).toBe('b')
+})
+
 test('cells of a spreadsheet are pasted as text, though it copies a picture too', async ({ app, agent }) => {
   const server = agent.addServer({ files: { 'motd.txt': 'Cell: ', 'logs/a.log': '' } })
   await app.openServer(server.id, 'Files')
