@@ -115,6 +115,46 @@ test('files are made, copied, renamed, moved and deleted, and nothing is replace
   expect(server.files.has('scripts')).toBe(false)
 })
 
+test('a file keeps its name until its save has ended', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'a.json': '{"b":1}' } })
+  await app.openServer(server.id, 'Files')
+  await line(app, 'a.json').click()
+  await app.press('Format')
+  const reads = agent.requestsFor('read_file').length
+  const reading = agent.hold('read_file', { onlyAnswer: true }) // it looks first what others have written
+  await app.press('Save')
+  await agent.received('read_file', reads + 1)
+  await chooseFor(app, 'a.json', 'Rename')
+  await app.page.keyboard.type('b.json')
+  await app.page.keyboard.press('Enter')
+  await app.sees('Upload already in progress')
+  reading.release()
+  await app.sees('File updated')
+  expect(agent.requestsFor('move_file')).toEqual([])
+})
+
+test('a file that is saved while it gets another name is saved under that one', async ({ app, agent }) => {
+  const server = agent.addServer({ files: { 'a.json': '{"b":1}' } })
+  await app.openServer(server.id, 'Files')
+  await line(app, 'a.json').click()
+  await app.press('Format')
+  const moving = agent.hold('move_file', { onlyAnswer: true })
+  await chooseFor(app, 'a.json', 'Rename')
+  await app.page.keyboard.type('b.json')
+  await app.page.keyboard.press('Enter')
+  await agent.received('move_file')
+  await app.press('Save')
+  await chooseFor(app, 'a.json', 'Delete')
+  await app.press('Yes')
+  await app.sees('Upload already in progress')
+  await app.press('Overview') // by now, a save that doesn't wait has written
+  await app.press('Proceed Anyway')
+  moving.release()
+  await app.sees('File updated')
+  expect(server.files.text('b.json')).toBe('{\n  "b": 1\n}')
+  expect(server.files.has('a.json')).toBe(false)
+})
+
 test('a question that comes late takes no answer to the one that is open', async ({ app, agent }) => {
   const server = agent.addServer({ files: { 'a.log': 'a', 'b.log': 'b', 'c.log': 'c' } })
   await app.openServer(server.id, 'Files')

@@ -1,5 +1,7 @@
 import { onScopeDispose } from 'vue'
 import type { ServerId } from '../protocol/servers'
+import { keyOfServer } from './keyOfServer'
+import { isWithin, movedPath, separatorOf } from './serverFiles'
 
 interface WrittenFile {
   agent: string
@@ -7,6 +9,47 @@ interface WrittenFile {
   filepath: string
   /** It, or the folder at the path, lay there before. */
   movedFrom?: string
+}
+
+type Place = Pick<WrittenFile, 'agent' | 'server' | 'filepath'>
+
+/** What this window is writing. */
+const writes = new Map<Promise<unknown>, Place>()
+
+/**
+ * Until `write` has ended, its file must keep its path: what arrives late would lie at the old one. A move that was under
+ * way before changes the path in `place`.
+ */
+export function holdFile<Result>(place: Place, write: Promise<Result>): Promise<Result> {
+  writes.set(write, place)
+  const end = () => writes.delete(write)
+  write.then(end, end)
+  return write
+}
+
+const heldOn = (agent: string, server: ServerId) =>
+  [...writes.values()].filter(place => place.agent === agent && place.server === server)
+
+/** Whether a file at a path, or below it, is held. */
+export const isFileHeld = (agent: string, server: ServerId, path: string) =>
+  heldOn(agent, server).some(({ filepath }) => isWithin(filepath, path, separatorOf(agent)))
+
+/** What this window is having moved, by server. */
+const moves = new Map<string, Promise<unknown>>()
+
+/** Until `move` has ended, whoever writes waits: the agent may have moved the file already, which would lie at both paths. */
+export function holdWrites<Result>(agent: string, server: ServerId, move: Promise<Result>): Promise<Result> {
+  const key = keyOfServer(agent, server)
+  moves.set(key, Promise.allSettled([moves.get(key), move]))
+  return move
+}
+
+export const untilMoved = async (agent: string, server: ServerId) => moves.get(keyOfServer(agent, server))
+
+/** What is held and waits for a move is written where that has brought it. */
+export function moveHeld(agent: string, server: ServerId, from: string, to: string) {
+  for (const place of heldOn(agent, server))
+    place.filepath = movedPath(place.filepath, from, to, separatorOf(agent))
 }
 
 let shared: BroadcastChannel | undefined

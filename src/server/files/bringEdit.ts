@@ -1,5 +1,6 @@
 import type { Failure } from '@/core/protocol/envelope'
 import { findFileAfterLoss, readFileFacts } from '@/core/servers/fileFacts'
+import { holdFile, untilMoved } from '@/core/servers/filesWritten'
 import type { FileFacts } from '@/core/servers/serverFiles'
 import { translate } from '@/core/texts/texts'
 import { uploadServerFile } from '@/core/transfers/uploads'
@@ -26,7 +27,12 @@ export async function bringEdit(
     const question = `${file.filepath}\n\n${translate('specialized.fileView.changed_on_server')}`
     if (isForeign && !(await ask(question))) return { status: 'declined' }
 
-    const outcome = await uploadServerFile(agent, { server, filepath: file.filepath }, copy)
+    await untilMoved(agent, server)
+    const { filepath } = file
+    const outcome = await holdFile(
+      { agent, server, filepath },
+      uploadServerFile(agent, { server, filepath }, copy),
+    )
     if (outcome.status === 'error') {
       if (!outcome.mayBeDone) return outcome
       file.unsureBytes = [...(file.unsureBytes ?? []), bytes]

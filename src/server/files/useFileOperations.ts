@@ -9,7 +9,7 @@ import { tellFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { aboutServer } from '@/core/servers/about'
 import { findFileAfterLoss } from '@/core/servers/fileFacts'
-import { onFileWritten, tellFileWritten } from '@/core/servers/filesWritten'
+import { holdWrites, isFileHeld, moveHeld, onFileWritten, tellFileWritten } from '@/core/servers/filesWritten'
 import { keyOfServer } from '@/core/servers/keyOfServer'
 import {
   baseName,
@@ -106,9 +106,9 @@ export function useFileOperations(screen: Screen) {
     return mayReplace === true
   }
 
-  /** As long as an upload has something to bring there, it stays as it is. */
+  /** As long as an upload or a save has something to bring there, it stays as it is. */
   function mayChange(...paths: string[]) {
-    if (!paths.some(path => isAwaited(agent, server, path))) return true
+    if (!paths.some(path => isAwaited(agent, server, path) || isFileHeld(agent, server, path))) return true
     notify({ type: 'warning', title: 'Upload already in progress' })
     return false
   }
@@ -123,6 +123,7 @@ export function useFileOperations(screen: Screen) {
 
   /** What has another path now, in this window or another one, is followed wherever it is open. */
   function follow(from: string, to: string) {
+    moveHeld(agent, server, from, to)
     const isReplaced = selected.value && isWithin(selected.value, to, separator())
     const place = { folder: folderOf(to, separator()), name: baseName(to, separator()) }
     tree.value = tree.value && withMovedNode(tree.value, from, place, separator())
@@ -187,6 +188,10 @@ export function useFileOperations(screen: Screen) {
   async function relocate({ path }: FileTreeNode, folder: string, name: string, done: string) {
     const to = pathIn(folder, name, separator())
     if (!(await mayTakeName(folder, name, path)) || !mayChange(path, to)) return
+    await holdWrites(agent, server, changePath(path, to, done))
+  }
+
+  async function changePath(path: string, to: string, done: string) {
     const reply = await askAgent(agent, 'move_file', { server, filepath: path, new_filepath: to })
     if (reply.status === 'ok') notify({ type: 'success', title: done })
     else {

@@ -57,3 +57,7 @@ export const isEditable = ({ text, isExact }: FileText) => isExact && !text.slic
 /** With the line ends of the agent's host, whatever they were. */
 export const withLineEnds = (text: string, isWindows: boolean) =>
   text.replace(/\r\n?|\n/g, isWindows ? '\r\n' : '\n')
+
+/** Saving writes the line ends of the host, so theirs make no difference. */
+export const isSameText = (one: string, other: string) =>
+  one === other || withLineEnds(one, false) === withLineEnds(other, false)

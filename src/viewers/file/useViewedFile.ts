@@ -10,14 +10,14 @@ import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { aboutServer } from '@/core/servers/about'
 import { askFileContents, findFile, readFileFacts } from '@/core/servers/fileFacts'
-import { onFileWritten, tellFileWritten } from '@/core/servers/filesWritten'
+import { holdFile, onFileWritten, tellFileWritten, untilMoved } from '@/core/servers/filesWritten'
 import { baseName, isWithin, separatorOf, type FileFacts } from '@/core/servers/serverFiles'
 import { useI18n } from '@/core/texts/texts'
 import { saveAgentFile } from '@/core/transfers/downloads'
 import { uploadServerFile } from '@/core/transfers/uploads'
 import { toBase64 } from '@/core/values/base64'
 import { canOpenInFileViewer, isKeptRaw } from './fileKinds'
-import { isEditable, readFileText, withLineEnds, type ReadFile } from './fileText'
+import { isEditable, isSameText, readFileText, withLineEnds, type ReadFile } from './fileText'
 import { PLACEHOLDER } from './viewerContract'
 
 const MB = 1024 ** 2
@@ -34,12 +34,11 @@ interface Basis {
   facts?: FileFacts
 }
 
+/** Where a save goes: moves may change it. */
+type Place = Parameters<typeof holdFile>[0]
+
 const knownFacts = (facts: FileFacts | Failure | undefined) =>
   facts && 'file_size' in facts ? facts : undefined
-
-/** Saving writes the line ends of the host, so theirs make no difference. */
-const isSameText = (one: string, other: string) =>
-  one === other || withLineEnds(one, false) === withLineEnds(other, false)
 
 /**
  * One file of a server: as the agent holds it, and as the operator edits it, also when it gets another path meanwhile.
@@ -138,8 +137,8 @@ export function useViewedFile(
   }
 
   /** Whether others have written the file since: it holds neither what the edits stand on nor what was sent. */
-  async function hasChanged(text: string): Promise<boolean | Failure> {
-    const found = await findFile(agent, server, path())
+  async function hasChanged({ filepath }: Place, text: string): Promise<boolean | Failure> {
+    const found = await findFile(agent, server, filepath)
     if (!found) return false // it is gone, so nothing can get lost
     if ('status' in found) return found
     const { file_size: size = 0, modified } = found.facts ?? {}
@@ -147,7 +146,7 @@ export function useViewedFile(
       const { facts } = basis.value
       return size !== facts?.file_size || modified !== facts.modified
     }
-    const reply = await askFileContents(agent, server, path())
+    const reply = await askFileContents(agent, server, filepath)
     if (reply.status !== 'ok') return reply
     const raw = reply.parameters?.contents
     if (typeof raw !== 'string') return unreadable
@@ -155,8 +154,7 @@ export function useViewedFile(
     return !now.isExact || ![basis.value.text, text, ...sentTexts].some(own => isSameText(own, now.text))
   }
 
-  async function write(bytes: Uint8Array<ArrayBuffer>) {
-    const place = { agent, server, filepath: path() }
+  async function write(place: Place, bytes: Uint8Array<ArrayBuffer>) {
     if (bytes.length >= UPLOAD_FROM_BYTES) return uploadServerFile(agent, place, new Blob([bytes]))
     const { filepath } = place
     const reply = await askAgent(agent, 'write_file', { server, filepath, content: toBase64(bytes) })
@@ -165,26 +163,34 @@ export function useViewedFile(
   }
 
   /** Says whether the agent has it. */
-  async function save() {
+  async function save(place: Place) {
+    await untilMoved(agent, server)
     const typed = contents.value
     const isWindows = getConnection(agent)?.systemInfo?.os?.family === 'windows'
     const text = withLineEnds(typed, isWindows)
 
-    const isChanged = await hasChanged(text)
+    const isChanged = await hasChanged(place, text)
     if (typeof isChanged === 'object') return fail('write_failed', isChanged)
     if (isChanged && !(await confirmOverwrite())) return tell('warning', 'not_saved')
 
     const bytes = new TextEncoder().encode(text)
     sentTexts.add(text)
-    const outcome = await write(bytes)
+    const outcome = await write(place, bytes)
     if (outcome.status === 'error') return fail('write_failed', outcome)
     sentTexts.clear()
 
-    const facts = bytes.length > ASK_FROM_BYTES ? await readFileFacts(agent, server, path()) : undefined
+    const isLarge = bytes.length > ASK_FROM_BYTES
+    const facts = isLarge ? await readFileFacts(agent, server, place.filepath) : undefined
     if (contents.value === typed) contents.value = text
     basis.value = { text, facts: knownFacts(facts) }
     tell('success', 'file_updated')
     return true
+  }
+
+  /** A file that is getting another path is saved there, also when its screen is left meanwhile. */
+  function saveInPlace() {
+    const place = { agent, server, filepath: path() }
+    return holdFile(place, save(place))
   }
 
   async function download() {
@@ -213,7 +219,7 @@ export function useViewedFile(
     poll,
     reread,
     isSaving: computed(() => !!saving.busy.value),
-    save: () => saving.run('saving', () => holdWindow(agent, save())),
+    save: () => saving.run('saving', () => holdWindow(agent, saveInPlace())),
     isDownloading: computed(() => !!downloading.busy.value),
     download: () => downloading.run('downloading', download),
   }
