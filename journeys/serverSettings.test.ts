@@ -267,6 +267,8 @@ describe('edits that are not saved', () => {
     const isStillHere = async () => expect(await app.field('Game Port').inputValue()).toBe('2999')
     await app.fill('Game Port', '2999')
 
+    await app.press('Dangerzone')
+    await app.press('Force-Kill Server / Reset state')
     await app.press('Overview')
     await app.within('Unsaved Changes').press('Cancel')
     await isStillHere()

@@ -65,7 +65,9 @@ export function openServerSettings(props: Readonly<ServerTabProps>, mayOverwrite
   }))
   const gates = computed(() => gatesOf(context.value))
 
-  const form = useDraft({ merge: mergeSettings, isBusy: () => busy.value !== undefined })
+  /** The end of the game's process leaves the edits as they are, so they are asked about. */
+  const isBusy = () => busy.value === 'updating' || busy.value === 'deleting'
+  const form = useDraft({ merge: mergeSettings, isBusy })
   // Their values can be passwords.
   watch(
     () => form.changes.value.join(', '),
