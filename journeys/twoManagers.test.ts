@@ -115,6 +115,10 @@ test('a role keeps what a colleague has changed of it meanwhile', async ({ agent
   expect(role.servers).toEqual([])
   await managers[0].page.keyboard.press('Escape') // nothing is unsaved
   await managers[0].page.getByRole('dialog').waitFor({ state: 'detached' })
+
+  role.permissions.push('server.delete') // whoever opens the role now must see it
+  await open(managers[0])
+  await expect.poll(() => mine.field(/^server.delete/).isChecked()).toBe(true)
 })
 
 test('webhooks, tasks and firewall rules keep what a colleague has changed of them meanwhile', async ({

@@ -63,6 +63,30 @@ it('takes a schedule only with its kind', () => {
   })
 })
 
+it.each([{ operation: 'server.restart' }, { operationParams: { command: 'shutdown' } }])(
+  'does nothing to a server for which nobody has chosen it: %o',
+  edit => {
+    const params = { command: 'say hello' }
+    const base = { ...newTask(), serverId: 'a', operation: 'rcon.command', operationParams: params }
+    const theirs = { ...base, serverId: 'b', enabled: false }
+    expect(mergeTasks({ base, mine: { ...base, ...edit }, theirs })).toEqual({
+      ...base,
+      ...edit,
+      enabled: false,
+    })
+  },
+)
+
+it('keeps what others have entered for the same operation on the same server', () => {
+  const task = (serverId: string, keep: number, compress: boolean) => ({
+    ...newTask(),
+    serverId,
+    operationParams: { keep, compress },
+  })
+  const sides = { base: task('a', 7, true), mine: task('b', 7, false), theirs: task('b', 30, true) }
+  expect(mergeTasks(sides)).toEqual(task('b', 30, false))
+})
+
 it('tells servers of one name apart', () => {
   const named = (id: string, human_readable: string) => ({
     id,

@@ -1,4 +1,4 @@
-import { mergeEdits, type Sides } from '@/core/editing/differences'
+import { differingPaths, mergeEdits, type Sides } from '@/core/editing/differences'
 import { getServerDisplayName } from '@/core/servers/serverNames'
 import type { ServerRecord } from '@/core/protocol/servers'
 import type { ScheduledTask, TaskOperation, TaskSettings } from '@/core/protocol/tasks'
@@ -115,12 +115,22 @@ export function settingsOf(draft: TaskDraft, operations: readonly TaskOperation[
       }
 }
 
-/** What was edited of a task, on top of what it has become. Its schedule means nothing without the kind of it. */
+const WHEN = ['enabled', 'schedule', 'isRecurring']
+const AIMS = ['taskType', 'serverId', 'operation', 'executor', 'file'] as const
+
+/**
+ * What was edited of a task, on top of what it has become. Its schedule means nothing without the kind of it. Nor do
+ * parameters mean the same elsewhere: they would do to a server what nobody has chosen for it.
+ */
 export function mergeTasks(sides: Sides<TaskDraft>): TaskDraft {
   const { base, mine, theirs } = sides
   const isPlannedHere = mine.schedule !== base.schedule || mine.isRecurring !== base.isRecurring
   const { schedule, isRecurring } = isPlannedHere ? mine : theirs
-  return { ...mergeEdits(sides), schedule, isRecurring }
+  const merged = mergeEdits(sides)
+  const isEdited = (task: TaskDraft) => differingPaths(base, task).some(path => !WHEN.includes(path))
+  const isElsewhere = AIMS.some(key => mine[key] !== theirs[key])
+  const work = isElsewhere && isEdited(mine) && isEdited(theirs) ? mine : merged
+  return { ...work, enabled: merged.enabled, schedule, isRecurring }
 }
 
 export const hasTarget = ({ taskType, serverId, operation, executor, file }: TaskDraft) =>

@@ -261,16 +261,16 @@ it('says so when stored backup paths are lost', () => {
 })
 
 it.each([
-  ['picks its next date', { schedule: '2027-02-01T04:00' }, true],
-  ['changes what it wipes', { dayz: { flag: 'persistence' } }, false],
-])('a wipe that has switched itself off meanwhile: whoever %s leaves it on: %s', (_, edit, enabled) => {
+  ['picks its next date', { schedule: '2027-02-01T04:00' }, { enabled: true, cron: false }],
+  ['changes what it wipes', { dayz: { flag: 'persistence' } }, { enabled: false, cron: true }],
+])('a wipe that is off and weekly meanwhile: whoever %s leaves it as %o', (_, edit, left) => {
   const settings = (wipe: ServerFeatures['storage_wipe']) =>
     readSettings({ features: { storage_wipe: wipe } }, dayz).settings
   const wipe = { enabled: true, cron: false, schedule: '2027-01-01T04:00' }
   const merged = mergeSettings({
     base: settings(wipe),
     mine: settings({ ...wipe, ...edit }),
-    theirs: settings({ ...wipe, enabled: false }),
+    theirs: settings({ enabled: false, cron: true, schedule: '0 0 4 * * 1' }),
   })
-  expect(merged.features.storage_wipe).toMatchObject({ ...edit, enabled })
+  expect(merged.features.storage_wipe).toMatchObject({ ...edit, ...left })
 })

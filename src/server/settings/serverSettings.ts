@@ -177,8 +177,10 @@ export function mergeSettings(sides: Sides<ServerSettings>): ServerSettings {
   const merged = mergeEdits(sides)
   const [before, wipe] = [sides.base.features.storage_wipe, sides.mine.features.storage_wipe]
   if (!wipe || wipe.schedule === before?.schedule) return merged
-  // A wipe that was to run once has switched itself off; whoever then picks its next date sees it as on.
-  const storage_wipe = { ...merged.features.storage_wipe, enabled: wipe.enabled }
+  // A wipe that was to run once has switched itself off; whoever then picks its next date sees it as on. A schedule means
+  // nothing without the kind of it.
+  const { enabled, cron } = wipe
+  const storage_wipe = { ...merged.features.storage_wipe, enabled, cron }
   return { ...merged, features: { ...merged.features, storage_wipe } }
 }
 
