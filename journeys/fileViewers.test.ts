@@ -1,4 +1,5 @@
 import initSqlJs from 'sql.js/dist/sql-wasm-inline.js'
+import { describe } from 'vitest'
 import type { App } from './harness/app'
 import { AGENT } from './harness/startState'
 import { expect, test } from './harness/test'
@@ -434,4 +435,36 @@ test('files that are no text show what is in them', async ({ app, agent }) => {
   await app.sees('This crash dump is empty.')
   await openFile(app, '17.json')
   await app.sees('2 total changes')
+})
+
+describe.each([
+  ['windows', '\n'],
+  ['linux', '\r\n'],
+] as const)('on a %s host', (os, lineEnd) => {
+  test.override('agentOptions', { os })
+
+  test('what is half typed stays when a save ends, which gives the text other line ends', async ({
+    app,
+    agent,
+  }) => {
+    const filepath = `${DB}/globals.xml`
+    const variable = (name: string) => `<var name="${name}" type="0" value="1000"/>`
+    const text = ['<variables>', variable('ZombieMaxCount'), '</variables>'].join(lineEnd)
+    const server = agent.addServer({ title: 'dayz_pc', files: { [filepath]: text } })
+    await app.openServer(server.id, 'Files')
+    await openFile(app, filepath)
+    await app.field('ZombieMaxCount').waitFor()
+    const write = agent.hold('write_file', { times: 1 })
+    await app.press('Save')
+    await agent.received('write_file')
+    await app.field('ZombieMaxCount').selectText()
+    await app.page.keyboard.type('15')
+    write.release()
+    await app.sees('File updated')
+    await app.page.keyboard.type('00')
+    await app.press('Save')
+    await expect
+      .poll(() => server.files.text(filepath))
+      .toContain('name="ZombieMaxCount" type="0" value="1500"')
+  })
 })

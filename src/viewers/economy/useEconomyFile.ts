@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { withLineEnds } from '../file/fileText'
+import { isSameText } from '../file/fileText'
 import { EconomyFile, type Edit, type EconomyKind, type Entry } from './economyFile'
 
 const PREPARED_AT_ONCE = 100
@@ -22,8 +22,7 @@ export function useEconomyFile<Item extends { name: string }>(
 
   function read(text: string) {
     try {
-      // A save only gives the text other line ends.
-      if (text !== fileText && withLineEnds(text, false) !== fileText) {
+      if (fileText === undefined || !isSameText(text, fileText)) {
         file = new EconomyFile(kind, text, file)
         fileText = text
         entries.value = file.entries
