@@ -1,11 +1,12 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { loadTranslations } from '@/core/texts/texts'
+import { MINUTE } from '@/core/values/time'
 import { deploy, type Order } from './deployment'
 import { useDeploymentSteps } from './useDeploymentSteps'
 
-const agent = vi.hoisted(() => ({ hasServer: false }))
+const agent = vi.hoisted(() => ({ hasServer: false, create: async (): Promise<unknown> => 'lost' }))
 vi.mock('./askDuringRun', () => ({
-  askOnceDuringRun: async () => 'lost',
+  askOnceDuringRun: () => agent.create(),
   askDuringRun: async () =>
     agent.hasServer
       ? { status: 'ok', server: { process: { ports: { game: 2302 } } } }
@@ -34,4 +35,22 @@ it.each([
   await vi.advanceTimersByTimeAsync(540_000)
   expect((await run).failure?.error).toBe(failure)
   expect(tellDelay.mock.calls.flat()).toEqual(told)
+})
+
+it.each([{ status: 'ok' }, 'lost'])('goes on with a server whose creation takes long: %o', async reply => {
+  agent.hasServer = true
+  agent.create = () => new Promise(done => setTimeout(done, 20 * MINUTE, reply))
+  const steps = useDeploymentSteps()
+  steps.reset({ withTemplate: false })
+  const tellDelay = vi.fn()
+  const run = deploy(
+    { agent: 'fra', id: 'rust-2', archive: 'rust.zip', ports: { game: 2302 } },
+    steps,
+    tellDelay,
+  )
+  await vi.advanceTimersByTimeAsync(11 * MINUTE)
+  expect(tellDelay).toHaveBeenCalledExactlyOnceWith(true)
+  await vi.advanceTimersByTimeAsync(10 * MINUTE)
+  expect(await run).toMatchObject({ failure: undefined })
+  expect(tellDelay).toHaveBeenLastCalledWith(false)
 })

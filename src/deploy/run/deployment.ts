@@ -4,7 +4,7 @@ import type { ServerPorts } from '@/core/protocol/serverUpkeep'
 import { listServers } from '@/core/servers/listServers'
 import { translate } from '@/core/texts/texts'
 import { hasFeature } from '@/core/titles/titles'
-import { awakeMs, pause } from '@/core/values/time'
+import { awakeMs, HOUR, MINUTE, pause } from '@/core/values/time'
 import { occupiedPorts } from '../form/ports'
 import { askDuringRun, askOnceDuringRun } from './askDuringRun'
 import { failure } from './failures'
@@ -28,7 +28,10 @@ export interface Result {
 /** Says that the agent takes its time with the server, or that it has come after all. */
 type TellDelay = (isDelayed: boolean) => void
 
-const CREATION_MS = 10 * 60_000
+/** A busy host copies a large game for long. */
+const CREATION_MS = HOUR
+/** By then the operator hears that it takes long, and a server whose answer was lost must have appeared. */
+const LATE_MS = 10 * MINUTE
 const LOOK_MS = 5_000
 /** An agent that is back and doesn't know the server for so long makes the operator wait for more than a moment. */
 const DELAY_MS = 60_000
@@ -60,7 +63,11 @@ async function createServer(
   if (taken) return failure(translate('ServerDeploy.errors.portOccupied', { port: String(taken) }))
   const isImport = archive !== undefined
   tell(translate(isImport ? 'ServerDeploy.run.importing' : 'ServerDeploy.run.creating'))
-  const deadline = awakeMs() + CREATION_MS
+  let isLate = false
+  const telling = setTimeout(() => {
+    isLate = true
+    tellDelay(true)
+  }, LATE_MS)
   const reply = isImport
     ? await askOnceDuringRun(agent, 'server_import', { archive, id, ports }, CREATION_MS)
     : await askOnceDuringRun(
@@ -69,9 +76,11 @@ async function createServer(
         { id, title: order.title, branch: order.branch, configuration: { ports } },
         CREATION_MS,
       )
+  clearTimeout(telling)
+  if (isLate) tellDelay(false) // how it ended is told now
 
   if (reply === 'lost') {
-    const isThere = await appears(order, deadline, tellDelay)
+    const isThere = await appears(order, awakeMs() + LATE_MS, tellDelay)
     result.isDelayed = !isThere
     if (!isThere) return failure('expired')
   } else if (reply.status !== 'ok') {
