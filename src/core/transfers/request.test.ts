@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { unanswered } from '../asking/noAnswer'
 import { newConnection } from '../connections/registry'
 import { loadTranslations } from '../texts/texts'
-import { HOUR } from '../values/time'
+import { HOUR, MINUTE } from '../values/time'
 import { requestTransfer } from './request'
 import { failed } from './transfer'
 
@@ -38,7 +38,8 @@ afterEach(() => {
 const agent = newConnection({ name: 'Alpha' })
 const send = (path: '/upload' | '/download') =>
   requestTransfer(agent, { path, body: path === '/upload' ? new FormData() : '{}' })
-const isSent = () => FakeRequest.last.upload.dispatchEvent(new Event('load'))
+const isSent = (loaded = 0, event = 'load') =>
+  FakeRequest.last.upload.dispatchEvent(Object.assign(new Event(event), { loaded }))
 
 it.each([
   [200, '{"status":"ok"}', 'ok'],
@@ -63,15 +64,24 @@ it('takes a file that reads like a refusal for a file', async () => {
 })
 
 it('calls a transfer on which nothing moves failed only if it was not sent whole, and no sleep a standstill', async () => {
-  const [stuck, silent] = [send('/upload'), send('/upload')]
-  isSent()
+  const stuck = send('/upload')
+  const half = send('/upload')
+  isSent(9_000_000, 'progress')
+  const silent = send('/upload')
+  isSent(9_000_000)
   vi.setSystemTime(Date.now() + HOUR) // the machine sleeps
   vi.advanceTimersByTime(60_000)
   const ended = vi.fn()
-  void stuck.then(ended)
+  void Promise.race([stuck, half, silent]).then(ended)
   await vi.advanceTimersByTimeAsync(59_000)
   expect(ended).not.toHaveBeenCalled()
   vi.advanceTimersByTime(1_000)
   expect(await stuck).toEqual(failed('The transfer has stalled'))
+  // What the browser has sent can still be on its way, if it is much.
+  void Promise.race([half, silent]).then(() => ended('late'))
+  await vi.advanceTimersByTimeAsync(8 * MINUTE)
+  expect(ended).not.toHaveBeenCalledWith('late')
+  vi.advanceTimersByTime(10 * MINUTE)
+  expect(await half).toEqual(failed('The transfer has stalled'))
   expect(await silent).toEqual(unanswered)
 })

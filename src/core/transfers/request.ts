@@ -5,11 +5,14 @@ import type { AgentConnection } from '../connections/registry'
 import type { Failure } from '../protocol/envelope'
 import type { TextKey } from '../texts/keys'
 import { translate } from '../texts/texts'
-import { OVERSLEPT_MS } from '../values/time'
+import { MINUTE, OVERSLEPT_MS } from '../values/time'
 import { canceled, failed, type Canceled, type TransferOptions } from './transfer'
 
 /** A transfer on which nothing moves for so long is over. */
-const STALLED_MS = 60_000
+const STALLED_MS = MINUTE
+/** What counts as sent may still lie in the buffers before a line that takes only so much. They hold a few megabytes. */
+const SLOW_BYTES_PER_MS = 16
+const LONGEST_ARRIVAL_MS = 10 * MINUTE
 /** Of what an agent writes beside its refusal. Proxies send whole pages. */
 const REASON_LETTERS = 200
 
@@ -36,6 +39,7 @@ export function requestTransfer(
     const request = new XMLHttpRequest()
     const isUpload = typeof body !== 'string'
     let isSent = false
+    let patienceMs = STALLED_MS
     let stalling: ReturnType<typeof setTimeout> | undefined
     const end = (outcome: Reply | Canceled | Failure) => {
       clearTimeout(stalling)
@@ -51,19 +55,19 @@ export function requestTransfer(
     const fail = (reason: TextKey) => (isUpload && isSent ? unanswered : failed(translate(reason)))
     function noteMovement() {
       clearTimeout(stalling)
-      const stallsAt = Date.now() + STALLED_MS
+      const stallsAt = Date.now() + patienceMs
       stalling = setTimeout(() => {
         // After a sleep it has to show first whether the connection is still there.
         if (Date.now() - stallsAt > OVERSLEPT_MS) noteMovement()
         else stop(fail('transfers.stalled'))
-      }, STALLED_MS)
+      }, patienceMs)
     }
 
     request.open('POST', buildAgentHttpUrl(statusURL, path))
     request.responseType = 'blob'
     request.setRequestHeader('Authorization', `Basic ${btoa(`${username}:${password}`)}`)
     if (!isUpload) request.setRequestHeader('Content-Type', 'application/json')
-    for (const side of [request, request.upload]) side.addEventListener('progress', noteMovement)
+    request.addEventListener('progress', noteMovement)
     const watched = isUpload ? request.upload : request
     watched.addEventListener('progress', event =>
       onProgress?.({ bytes: event.loaded, total: event.lengthComputable ? event.total : undefined }),
@@ -75,6 +79,11 @@ export function requestTransfer(
       end(failure ?? { status: 'ok', type: request.getResponseHeader('Content-Type') ?? '', content })
     })
     request.upload.addEventListener('load', () => (isSent = true))
+    for (const event of ['progress', 'load'] as const)
+      request.upload.addEventListener(event, ({ loaded }) => {
+        patienceMs = Math.min(STALLED_MS + loaded / SLOW_BYTES_PER_MS, LONGEST_ARRIVAL_MS)
+        noteMovement()
+      })
     request.addEventListener('error', () => end(fail('transfers.unreachable')))
 
     if (signal?.aborted) return end(canceled)
