@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { watch } from 'node:fs'
+import { type FSWatcher, watch } from 'node:fs'
 import { open, readdir, readFile, rename, rm, stat, type FileHandle } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -110,15 +110,21 @@ const REST_MS = 50
 /** Tells when a file was written, by whomever, until the returned function is called. */
 export function watchFile(path: string, hasChanged: () => void) {
   let resting: NodeJS.Timeout | undefined
-  const watcher = watch(dirname(path), (_event, name) => {
-    if (name !== null && name !== basename(path)) return
-    clearTimeout(resting)
-    resting = setTimeout(hasChanged, REST_MS)
-  })
-  watcher.on('error', cause => console.warn(`Changes of ${path} are not noticed any more:`, cause))
+  const warn = (cause: unknown) => console.warn(`Changes of ${path} are not noticed any more:`, cause)
+  let watcher: FSWatcher | undefined
+  try {
+    watcher = watch(dirname(path), (_event, name) => {
+      if (name !== null && name !== basename(path)) return
+      clearTimeout(resting)
+      resting = setTimeout(hasChanged, REST_MS)
+    })
+    watcher.on('error', warn)
+  } catch (cause) {
+    warn(cause) // Linux allows each account only so many
+  }
   return () => {
     clearTimeout(resting)
-    watcher.close()
+    watcher?.close()
   }
 }
 
