@@ -61,6 +61,9 @@ it.each([
   expect(openStoredPayload(stored)).toBe(payload)
 })
 
+it('tests a text as its preview shows it', () =>
+  expect(buildTestBody('{"up": {{server}}}', generic, options)).toBe('{"up": $& alpha}'))
+
 it.each([
   ['Line one\\nline two', 'Line one\nline two'],
   ['{{server}}\\nis up', '{{server}}\nis up'],

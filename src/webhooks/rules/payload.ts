@@ -4,6 +4,7 @@ import { validateDiscordPayload, type DiscordFault } from './discordMessage'
 import {
   buildPayloadPreview,
   buildWildcardSampleEvent,
+  fillPlaceholders,
   printPreview,
   type PlaceholderOptions,
 } from './placeholders'
@@ -89,5 +90,5 @@ export function buildTestBody(
     const preview = buildPayloadPreview(text, { ...options, isDiscord })
     return typeof preview === 'string' ? preview : JSON.stringify(preview)
   }
-  return findJsonFault(text) === undefined ? compactJson(text) : text
+  return findJsonFault(text) === undefined ? compactJson(text) : fillPlaceholders(text, options)
 }
