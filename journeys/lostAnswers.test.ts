@@ -102,6 +102,18 @@ test('what may have been done is not called failed, and its list tells once the 
   expect([agent.backupTargets, agent.webhooks].map(list => list.length)).toEqual([1, 1])
 })
 
+test('a kill is not called failed when the agent goes away before its answer', async ({ app, agent }) => {
+  app.expectError(/ERR_CONNECTION_REFUSED/)
+  const dayz = agent.addServer({ state: 'server.running' })
+  await app.openServer(dayz.id, 'Settings')
+  await app.press('Dangerzone')
+  agent.ignore('server_kill')
+  await app.press('Kill Server Process')
+  await agent.received('server_kill')
+  await agent.goAway()
+  await app.sees(UNSURE)
+})
+
 test('an agent has more time for what it changes than for a question', async ({ app, agent }) => {
   await app.openAgent('users')
   await app.press('Roles')
