@@ -67,6 +67,22 @@ test('a title is updated, and stays while a server needs it', async ({ app, agen
   await app.page.getByRole('alert').getByText('Remove', { exact: true }).waitFor()
 })
 
+test('an update that breaks off has failed, also where the list knows no newer build', async ({
+  app,
+  agent,
+}) => {
+  await app.openAgent('titles')
+  await app.sees('DayZ, PC')
+  agent.titles.release('dayz_pc')
+  agent.pace.workMs = 2_500
+  await app.press('Actions: DayZ, PC')
+  await app.press('Check for updates')
+  await expect.poll(() => agent.downloads.running.length).toBe(1)
+  await agent.received('titles_status', agent.requestsFor('titles_status').length + 2)
+  agent.downloads.cancel('title', 'dayz_pc')
+  await app.sees('DayZ, PC could not be downloaded')
+})
+
 test('a list that could not be read can be asked for again', async ({ app, agent }) => {
   agent.refuse('proxy', 'proxy-error', 'The catalogue is away', { when: ({ action }) => action === 'titles' })
   await app.openAgent('titles')

@@ -11,6 +11,7 @@ const fresh: AwaitedDownload = {
 }
 const begun = { ...fresh, hasBegun: true }
 const update = { ...begun, wasInstalled: true, version: 41 }
+const announced = { ...update, announced: { state: 'downloading' } }
 
 const unbegun = { ...update, hasBegun: false }
 const old = { downloaded: true, version: 41 }
@@ -26,6 +27,8 @@ it.each<[string, AwaitedDownload, TitleStatus, number, string | undefined, isOut
   ['brought a new build', update, { downloaded: true, version: 42 }, 5_000, 'downloaded'],
   ['broke off and left the old build', update, old, 5_000, 'failed', true],
   ['only mended the newest build', update, old, 5_000, 'downloaded'],
+  ['was announced, but not its end', announced, old, 5_000, 'failed'],
+  ['was announced to its end', { ...update, announced: { state: 'completed' } }, old, 5_000, 'downloaded'],
   ['found nothing new', unbegun, old, 1_000, 'current'],
   ['may still bring the known update', unbegun, old, 5_000, undefined, true],
   ['never brought the known update', unbegun, old, 6_000, 'current', true],

@@ -11,6 +11,8 @@ export interface AwaitedDownload {
   quietSince?: number
   /** The agent was seen downloading. */
   hasBegun: boolean
+  /** As the agent announces it; nothing where it doesn't, or where the end may have been missed. */
+  announced?: Readonly<{ state: string }>
   /** It didn't answer the request, so the operator hears of the download only once it has begun. */
   isUnanswered?: boolean
 }
@@ -27,6 +29,10 @@ export const newAwaitedDownload = ({ version, downloaded }: TitleStatus, now: nu
   hasBegun: false,
 })
 
+/** The agent has announced it, but not yet that the whole has come. */
+export const isUnfinished = ({ announced }: AwaitedDownload) =>
+  announced !== undefined && announced.state !== 'completed'
+
 /**
  * How it ended; undefined while that is open. "current" means that there was nothing to download. `isOutdated` tells
  * whether the catalogue offers another build than the installed one.
@@ -40,8 +46,9 @@ export function judgeDownload(
   if (status.downloading || status.locked) return undefined
   const isNew = status.downloaded && (!awaited.wasInstalled || status.version !== awaited.version)
   if (isNew) return 'downloaded'
-  // An update that broke off leaves the old build.
-  if (awaited.hasBegun) return status.downloaded && !isOutdated ? 'downloaded' : 'failed'
+  // An update that broke off leaves the old build. Where the catalogue knows no newer one, only the agent tells.
+  const isWhole = status.downloaded && !isOutdated && !isUnfinished(awaited)
+  if (awaited.hasBegun) return isWhole ? 'downloaded' : 'failed'
   if (status.downloaded) {
     const patienceMs = isOutdated ? BEGINNING_MS : 0
     return now - (awaited.quietSince ?? Infinity) >= patienceMs ? 'current' : undefined

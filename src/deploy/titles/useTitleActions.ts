@@ -5,6 +5,7 @@ import { reasonOf } from '@/core/asking/reasonOf'
 import { until } from '@/core/asking/until'
 import { holdAgent } from '@/core/connections/agentWork'
 import { getConnection } from '@/core/connections/registry'
+import { downloadsOf } from '@/core/downloads/agentDownloads'
 import { notify } from '@/core/notifications/notificationService'
 import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
@@ -16,10 +17,12 @@ import { hasTitleUpdate, type TitleBranch } from '@/core/titles/branches'
 import { installName } from '@/core/titles/installNames'
 import type { useTitles } from '@/core/titles/useTitles'
 import { MINUTE, pause } from '@/core/values/time'
-import { judgeDownload, newAwaitedDownload, type AwaitedDownload } from './titleDownload'
+import { isUnfinished, judgeDownload, newAwaitedDownload, type AwaitedDownload } from './titleDownload'
 
 const MANIFEST_TIMEOUT_MS = 5_000
 const LOOK_MS = 5_000
+/** How late the end of a download may be announced. */
+const ANNOUNCING_MS = 1_000
 
 type TitleAct = 'download' | 'rebuild' | 'delete'
 export type TitleActions = ReturnType<typeof useTitleActions>
@@ -48,6 +51,8 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
   const { statusOf, loadStatus, forget } = titles
   const running = reactive(new Map<InstallId, TitleAct>())
   const awaited = new Map<InstallId, AwaitedDownload>()
+  /** The connection over which the last status came. */
+  let socket: WebSocket | undefined
 
   function tell(outcome: Outcome, installId: InstallId, failure?: Failure) {
     const key: TextKey = `TitleListItem.notifications.${outcome}`
@@ -78,17 +83,30 @@ export function useTitleActions(agent: string, titles: ReturnType<typeof useTitl
   async function refresh() {
     const failure = await loadStatus()
     if (failure) return
+    const before = socket
+    socket = getConnection(agent)?.websocket
     for (const [installId, download] of awaited) {
       const status = statusOf(installId)
-      download.hasBegun ||= status.downloading === true
+      if (socket !== before) download.announced = undefined // its end may have been missed
+      if (status.downloading) {
+        download.hasBegun = true
+        // One that is cancelled is listed no more while the agent still ends it.
+        download.announced = downloadsOf(agent).active.get(`title-${installId}`) ?? download.announced
+      }
       if (download.hasBegun && download.isUnanswered) {
         download.isUnanswered = false
         tell('downloadStarted', installId)
       }
       if (status.locked && download.quietSince) download.quietSince = Date.now()
-      const outcome = judgeDownload(download, status, isOutdated(installId), Date.now())
-      if (outcome) end(installId, outcomes[outcome])
+      if (status.downloading || !isUnfinished(download)) judge(installId, download)
+      else void pause(ANNOUNCING_MS).then(() => judge(installId, download))
     }
+  }
+
+  function judge(installId: InstallId, download: AwaitedDownload) {
+    if (awaited.get(installId) !== download) return // it has ended meanwhile
+    const outcome = judgeDownload(download, statusOf(installId), isOutdated(installId), Date.now())
+    if (outcome) end(installId, outcomes[outcome])
   }
 
   /** Whoever began a download is told how it ended, also when the screen that reads the status was left meanwhile. */
