@@ -76,6 +76,21 @@ it('hears input again when auto-lock is turned on while no PIN is asked at start
   expect(auth.isSessionValid).toBe(true)
 })
 
+it('locks after the set time also where no PIN is asked at start-up', async () => {
+  const { auth } = await openLocked({
+    autoLockEnabled: true,
+    inactivityTimeout: 1,
+    requirePinOnStartup: false,
+  })
+  expect(auth.showPinPrompt).toBe(false)
+  vi.advanceTimersByTime(MINUTE)
+  expect(auth.promptContext).toBe('inactivity')
+  await auth.verifyPin('123456')
+  auth.setRequirePinOnStartup(false)
+  vi.advanceTimersByTime(MINUTE)
+  expect(auth.showPinPrompt).toBe(true)
+})
+
 it('locks no more once the PIN is removed', async () => {
   const { auth, settings } = await openLocked({ autoLockEnabled: true })
   await auth.verifyPin('123456')

@@ -65,7 +65,7 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
       startActivityMonitoring()
       // The first navigation may have asked already, and been answered.
       if (shouldPromptPin.value && !showPinPrompt.value) requestPinPrompt('startup')
-    }
+    } else if (settings.isPinSet) unlock() // auto-lock counts from here on
     console.log('[PinAuth] Initialized with PIN required:', isPinRequired.value)
     console.log('Auto-lock:', security().autoLockEnabled)
   }
@@ -207,13 +207,7 @@ export const usePinAuthStore = defineStore('pinAuth', () => {
 
   function setRequirePinOnStartup(on: boolean) {
     settings.updateSetting('security.requirePinOnStartup', on)
-    if (on) {
-      startActivityMonitoring()
-      restartAutoLock()
-    } else {
-      stopActivityMonitoring()
-      stopInactivityTimer()
-    }
+    restartAutoLock() // another window may turn auto-lock on, so input is heard in any case
   }
 
   /** The wait doubles with every failure, up to a minute. */
