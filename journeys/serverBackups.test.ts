@@ -142,6 +142,20 @@ test('a restore that the operator leaves is still shown, and nothing else begins
   await expect.poll(isLocked('Restore')).toBe(true)
 })
 
+test('no maintenance replaces the files of which a backup is still being made', async ({ app, agent }) => {
+  const server = agent.addServer({ state: 'server.stopped' })
+  fill(server, 1)
+  await app.openServer(server.id, 'Backups')
+  const backup = agent.hold('create_backup')
+  await app.press('Create manual backup')
+  await agent.received('create_backup')
+  await app.press('Maintenance')
+  const rebuild = app.page.getByRole('button', { name: 'Rebuild Server' })
+  await expect.poll(() => rebuild.isDisabled()).toBe(true)
+  backup.release()
+  await expect.poll(() => rebuild.isEnabled()).toBe(true)
+})
+
 test('where the list of backups is refused, one can still be made', async ({ app, agent }) => {
   const server = agent.addServer({})
   server.record.process!.backups!.enabled = false

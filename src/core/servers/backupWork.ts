@@ -26,3 +26,7 @@ export function backupWorkOf(agent: string, server: ServerId) {
 /** Its files are being replaced: until that is over, nothing else may touch or start it. */
 export const isBeingRestored = (agent: string, server: ServerId) =>
   backupWorkOf(agent, server).busy.value === 'restoring'
+
+/** Its files are being read into a backup: until that is over, nothing may replace or remove them. */
+export const isBeingBackedUp = (agent: string, server: ServerId) =>
+  backupWorkOf(agent, server).busy.value === 'creating'

@@ -10,7 +10,7 @@ import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import type { ServerRecord } from '@/core/protocol/servers'
 import { aboutServer } from '@/core/servers/about'
-import { isBeingRestored } from '@/core/servers/backupWork'
+import { isBeingBackedUp, isBeingRestored } from '@/core/servers/backupWork'
 import { findHindrance, isInUse } from '@/core/power/inUse'
 import { keyOfServer } from '@/core/servers/keyOfServer'
 import { holdServer } from '@/core/servers/liveServers'
@@ -82,7 +82,10 @@ export function openMaintenance(
 
   /** Neither up nor on its way there or back, nor worked on, perhaps still for a request whose answer was lost. */
   const isFree = (record: ServerRecord) =>
-    isAtRest(record.state) && !isInUse(agent, server, record) && !isBeingRestored(agent, server)
+    isAtRest(record.state) &&
+    !isInUse(agent, server, record) &&
+    !isBeingRestored(agent, server) &&
+    !isBeingBackedUp(agent, server)
   const isIdle = computed(() => isFree(props.serverData))
 
   /** Asks first; nothing happens without a yes. */
