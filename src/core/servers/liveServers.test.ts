@@ -72,8 +72,9 @@ it('asks for the version of a game that has started, also when its players are p
   push({ a2s: { players: 4 } })
   await vi.advanceTimersByTimeAsync(5_000)
   await answer('server', record({ id: 7, state: 'server.running' }))
+  push({ a2s: { players: 6 } }) // newer than the answer that is still to come
   await answer('server_a2s', { status: 'ok', parameters: { response: { Players: 4, Version: '1.28' } } })
-  expect(live.meta).toMatchObject({ status: true, playerCount: 4, gameVersion: '1.28' })
+  expect(live.meta).toMatchObject({ status: true, playerCount: 6, gameVersion: '1.28' })
 
   push({ a2s: { players: 5 } })
   await vi.advanceTimersByTimeAsync(5_000)

@@ -275,6 +275,7 @@ async function askGame(entry: Entry) {
   const isPushed = () => live.meta.status === true && Date.now() - entry.playersPushedAt < 2 * POLL_MS
   if (!isRunning() || live.isMute || entry.isAskingGame || (isPushed() && entry.hasAnswered)) return
   const query = { server: live.server, query: 'server_info' } as const
+  const { playersPushedAt } = entry
   entry.isAskingGame = true
   const reply = await askAgent(live.agent, 'server_a2s', query, QUERY_TIMEOUT_MS)
   entry.isAskingGame = false
@@ -282,6 +283,9 @@ async function askGame(entry: Entry) {
   live.wasAsked = true
   if (reply.status === 'ok') {
     entry.hasAnswered = true
+    const { playerCount } = live.meta
     live.meta = metaFromQuery(live.meta, reply)
+    // Players that were pushed meanwhile are newer.
+    if (entry.playersPushedAt !== playersPushedAt) live.meta = { ...live.meta, playerCount }
   } else if (isRefused(reply) && !isPushed()) live.meta = { ...live.meta, status: false }
 }
