@@ -1,3 +1,4 @@
+import { holdIn } from '../values/holdIn'
 import type { AgentConnection } from './registry'
 import { awaitsAnswer } from './requests'
 
@@ -8,12 +9,7 @@ const runs = new Map<Promise<unknown>, string>()
  * For work of several steps: its agent stays connected until it is done, also in browser mode, where the operator may
  * open another one meanwhile. What would end with the window runs in `holdWindow`, which does the same.
  */
-export function holdAgent<Result>(agent: string, work: Promise<Result>): Promise<Result> {
-  runs.set(work, agent)
-  const end = () => runs.delete(work)
-  work.then(end, end)
-  return work
-}
+export const holdAgent = <Result>(agent: string, work: Promise<Result>) => holdIn(runs, work, agent)
 
 /** Work on the agent is under way, or a question to it unanswered. */
 export const isAtWork = ({ name, websocket }: AgentConnection) =>

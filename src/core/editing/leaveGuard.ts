@@ -11,6 +11,7 @@ import {
 import { holdAgent } from '../connections/agentWork'
 import { translate } from '../texts/texts'
 import type { TextKey } from '../texts/keys'
+import { holdIn } from '../values/holdIn'
 
 /** What would be lost when its screen goes. */
 interface Edits {
@@ -130,11 +131,7 @@ export function holdWindow<Result>(
   work: Promise<Result>,
   { browserAsks = false } = {},
 ): Promise<Result> {
-  const held = browserAsks ? runsOfBrowser : runs
-  held.set(work, agent)
-  const end = () => held.delete(work)
-  work.then(end, end)
-  return holdAgent(agent, work)
+  return holdAgent(agent, holdIn(browserAsks ? runsOfBrowser : runs, work, agent))
 }
 
 /** Work on the agent is under way that would break off without this window. */

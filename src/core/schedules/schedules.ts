@@ -40,6 +40,9 @@ export function normalizeOneTimeSchedule(schedule: string): string {
 
 const between = (min: number, value: number, max: number) => Math.min(max, Math.max(min, value))
 
+/** Monday: a weekly schedule for which no day was chosen runs then. */
+export const DEFAULT_DAY = 1
+
 /** Six fields: seconds, minutes, hours, day of month, month, day of week. Empty when nothing was typed. */
 export function buildCronSchedule(state: Omit<ScheduleFormState, 'isRecurring' | 'oneTimeSchedule'>): string {
   const { cronPreset, cronTime, cronDaysOfWeek, cronDayOfMonth, cronCustom } = state
@@ -48,7 +51,7 @@ export function buildCronSchedule(state: Omit<ScheduleFormState, 'isRecurring' |
   if (cronPreset === 'daily') return `${time} * * *`
   if (cronPreset === 'monthly') return `${time} ${between(1, cronDayOfMonth, 31)} * *`
   const days = [...new Set(cronDaysOfWeek)].sort((one, other) => one - other)
-  return `${time} * * ${days.join(',') || '1'}`
+  return `${time} * * ${days.join(',') || DEFAULT_DAY}`
 }
 
 /**

@@ -1,31 +1,28 @@
 import { onScopeDispose } from 'vue'
 import type { ServerId } from '../protocol/servers'
+import { holdIn } from '../values/holdIn'
 import { keyOfServer } from './keyOfServer'
 import { isWithin, movedPath, separatorOf } from './serverFiles'
 
-interface WrittenFile {
+export interface FilePlace {
   agent: string
   server: ServerId
   filepath: string
+}
+
+interface WrittenFile extends FilePlace {
   /** It, or the folder at the path, lay there before. */
   movedFrom?: string
 }
 
-type Place = Pick<WrittenFile, 'agent' | 'server' | 'filepath'>
-
 /** What this window is writing. */
-const writes = new Map<Promise<unknown>, Place>()
+const writes = new Map<Promise<unknown>, FilePlace>()
 
 /**
  * Until `write` has ended, its file must keep its path: what arrives late would lie at the old one. A move that was under
  * way before changes the path in `place`.
  */
-export function holdFile<Result>(place: Place, write: Promise<Result>): Promise<Result> {
-  writes.set(write, place)
-  const end = () => writes.delete(write)
-  write.then(end, end)
-  return write
-}
+export const holdFile = <Result>(place: FilePlace, write: Promise<Result>) => holdIn(writes, write, place)
 
 const heldOn = (agent: string, server: ServerId) =>
   [...writes.values()].filter(place => place.agent === agent && place.server === server)

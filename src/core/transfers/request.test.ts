@@ -38,8 +38,9 @@ afterEach(() => {
 const agent = newConnection({ name: 'Alpha' })
 const send = (path: '/upload' | '/download') =>
   requestTransfer(agent, { path, body: path === '/upload' ? new FormData() : '{}' })
-const isSent = (loaded = 0, event = 'load') =>
-  FakeRequest.last.upload.dispatchEvent(Object.assign(new Event(event), { loaded }))
+const move = (loaded: number) =>
+  FakeRequest.last.upload.dispatchEvent(Object.assign(new Event('progress'), { loaded }))
+const isSent = () => FakeRequest.last.upload.dispatchEvent(new Event('load'))
 
 it.each([
   [200, '{"status":"ok"}', 'ok'],
@@ -66,9 +67,10 @@ it('takes a file that reads like a refusal for a file', async () => {
 it('calls a transfer on which nothing moves failed only if it was not sent whole, and no sleep a standstill', async () => {
   const stuck = send('/upload')
   const half = send('/upload')
-  isSent(9_000_000, 'progress')
+  move(9_000_000)
   const silent = send('/upload')
-  isSent(9_000_000)
+  move(9_000_000)
+  isSent()
   vi.setSystemTime(Date.now() + HOUR) // the machine sleeps
   vi.advanceTimersByTime(60_000)
   const ended = vi.fn()

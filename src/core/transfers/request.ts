@@ -67,7 +67,11 @@ export function requestTransfer(
     request.responseType = 'blob'
     request.setRequestHeader('Authorization', `Basic ${btoa(`${username}:${password}`)}`)
     if (!isUpload) request.setRequestHeader('Content-Type', 'application/json')
-    request.addEventListener('progress', noteMovement)
+    // The last one comes right before the upload counts as sent.
+    request.upload.addEventListener('progress', ({ loaded }) => {
+      patienceMs = Math.min(STALLED_MS + loaded / SLOW_BYTES_PER_MS, LONGEST_ARRIVAL_MS)
+    })
+    for (const side of [request, request.upload]) side.addEventListener('progress', noteMovement)
     const watched = isUpload ? request.upload : request
     watched.addEventListener('progress', event =>
       onProgress?.({ bytes: event.loaded, total: event.lengthComputable ? event.total : undefined }),
@@ -79,11 +83,6 @@ export function requestTransfer(
       end(failure ?? { status: 'ok', type: request.getResponseHeader('Content-Type') ?? '', content })
     })
     request.upload.addEventListener('load', () => (isSent = true))
-    for (const event of ['progress', 'load'] as const)
-      request.upload.addEventListener(event, ({ loaded }) => {
-        patienceMs = Math.min(STALLED_MS + loaded / SLOW_BYTES_PER_MS, LONGEST_ARRIVAL_MS)
-        noteMovement()
-      })
     request.addEventListener('error', () => end(fail('transfers.unreachable')))
 
     if (signal?.aborted) return end(canceled)

@@ -13,6 +13,8 @@ vi.mock('./askDuringRun', () => ({
       : { status: 'error', error: 'unknown-server', details: '' },
 }))
 
+const order: Order = { agent: 'fra', id: 'rust-2', archive: 'rust.zip', ports: { game: 2302 } }
+
 beforeAll(() => loadTranslations('en'))
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -25,7 +27,6 @@ it.each([
   const steps = useDeploymentSteps()
   steps.reset({ withTemplate: false })
   const tellDelay = vi.fn()
-  const order: Order = { agent: 'fra', id: 'rust-2', archive: 'rust.zip', ports: { game: 2302 } }
   const run = deploy(order, steps, tellDelay)
   await vi.advanceTimersByTimeAsync(55_000)
   expect(tellDelay).not.toHaveBeenCalled()
@@ -43,11 +44,7 @@ it.each([{ status: 'ok' }, 'lost'])('goes on with a server whose creation takes 
   const steps = useDeploymentSteps()
   steps.reset({ withTemplate: false })
   const tellDelay = vi.fn()
-  const run = deploy(
-    { agent: 'fra', id: 'rust-2', archive: 'rust.zip', ports: { game: 2302 } },
-    steps,
-    tellDelay,
-  )
+  const run = deploy(order, steps, tellDelay)
   await vi.advanceTimersByTimeAsync(11 * MINUTE)
   expect(tellDelay).toHaveBeenCalledExactlyOnceWith(true)
   await vi.advanceTimersByTimeAsync(10 * MINUTE)

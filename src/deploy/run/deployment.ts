@@ -80,7 +80,7 @@ async function createServer(
   if (isLate) tellDelay(false) // how it ended is told now
 
   if (reply === 'lost') {
-    const isThere = await appears(order, awakeMs() + LATE_MS, tellDelay)
+    const isThere = await appears(order, tellDelay)
     result.isDelayed = !isThere
     if (!isThere) return failure('expired')
   } else if (reply.status !== 'ok') {
@@ -107,7 +107,8 @@ async function findTaken(agent: string, { game, query, rcon }: ServerPorts) {
  * Where the answer went down with the connection, the agent's own record says that the server is there. Somebody else's
  * server of that name has other ports.
  */
-async function appears({ agent, id, ports }: Order, deadline: number, tellDelay: TellDelay) {
+async function appears({ agent, id, ports }: Order, tellDelay: TellDelay) {
+  const deadline = awakeMs() + LATE_MS
   let unknownSince: number | undefined
   let isTold = false
   while (awakeMs() < deadline) {

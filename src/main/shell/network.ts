@@ -43,7 +43,7 @@ export async function controlNetwork(devtools: DevTools, options: NetworkOptions
       // "Aborted" leaves the page as it is; any other reason would show an error page in its place.
       if (!isOwn(request.url))
         return devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-      const savedFrom = await options.savedFiles.lead(request.url)
+      const savedFrom = options.savedFiles.lead(request.url)
       if (savedFrom) return devtools.send('Fetch.continueRequest', { requestId, url: savedFrom })
       await options.windowReady(frameId, request.url)
     }

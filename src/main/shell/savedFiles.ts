@@ -38,10 +38,10 @@ export async function openSavedFiles(origin: string) {
   return {
     port,
     /** Where a request of the page goes that asks for such a file. */
-    async lead(address: string): Promise<string | undefined> {
-      if (!address.startsWith(addressStart)) return undefined
-      return `http://127.0.0.1:${port}/${address.slice(addressStart.length)}`
-    },
+    lead: (address: string) =>
+      address.startsWith(addressStart)
+        ? `http://127.0.0.1:${port}/${address.slice(addressStart.length)}`
+        : undefined,
 
     /** Null when the operator has cancelled. */
     async choose(

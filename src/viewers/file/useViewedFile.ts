@@ -10,7 +10,13 @@ import { notifyFailure } from '@/core/notifications/notifyFailure'
 import type { Failure } from '@/core/protocol/envelope'
 import { aboutServer } from '@/core/servers/about'
 import { askFileContents, findFile, readFileFacts } from '@/core/servers/fileFacts'
-import { holdFile, onFileWritten, tellFileWritten, untilMoved } from '@/core/servers/filesWritten'
+import {
+  holdFile,
+  onFileWritten,
+  tellFileWritten,
+  untilMoved,
+  type FilePlace,
+} from '@/core/servers/filesWritten'
 import { baseName, isWithin, separatorOf, type FileFacts } from '@/core/servers/serverFiles'
 import { useI18n } from '@/core/texts/texts'
 import { saveAgentFile } from '@/core/transfers/downloads'
@@ -33,9 +39,6 @@ interface Basis {
   text: string
   facts?: FileFacts
 }
-
-/** Where a save goes: moves may change it. */
-type Place = Parameters<typeof holdFile>[0]
 
 const knownFacts = (facts: FileFacts | Failure | undefined) =>
   facts && 'file_size' in facts ? facts : undefined
@@ -137,7 +140,7 @@ export function useViewedFile(
   }
 
   /** Whether others have written the file since: it holds neither what the edits stand on nor what was sent. */
-  async function hasChanged({ filepath }: Place, text: string): Promise<boolean | Failure> {
+  async function hasChanged({ filepath }: FilePlace, text: string): Promise<boolean | Failure> {
     const found = await findFile(agent, server, filepath)
     if (!found) return false // it is gone, so nothing can get lost
     if ('status' in found) return found
@@ -154,7 +157,7 @@ export function useViewedFile(
     return !now.isExact || ![basis.value.text, text, ...sentTexts].some(own => isSameText(own, now.text))
   }
 
-  async function write(place: Place, bytes: Uint8Array<ArrayBuffer>) {
+  async function write(place: FilePlace, bytes: Uint8Array<ArrayBuffer>) {
     if (bytes.length >= UPLOAD_FROM_BYTES) return uploadServerFile(agent, place, new Blob([bytes]))
     const { filepath } = place
     const reply = await askAgent(agent, 'write_file', { server, filepath, content: toBase64(bytes) })
@@ -162,8 +165,8 @@ export function useViewedFile(
     return reply
   }
 
-  /** Says whether the agent has it. */
-  async function save(place: Place) {
+  /** Says whether the agent has it. A move that is under way changes the path in `place`. */
+  async function save(place: FilePlace) {
     await untilMoved(agent, server)
     const typed = contents.value
     const isWindows = getConnection(agent)?.systemInfo?.os?.family === 'windows'
